@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "foundation/file_reader.h"
+#include "foundation/lists.h"
+#include "foundation/string.h"
+
+struct UConverter;
+
+// Comma-separated text. Records end with CR LF, LF or CR, the last one also with the file. A field
+// that begins with a quotation mark runs to the closing one: commas and line ends inside belong to
+// it, and a doubled mark stands for one. One read gives at most 10240 fields; the next goes on
+// there.
+
+// Wraps the text in quotation marks and doubles those inside. An empty text stays empty.
+void CsvQuote(HString& text);
+
+// Reads a CSV file record by record, forward or backward, so that the newest lines of a log can be
+// had without reading the rest.
+class HCSVReader {
+ public:
+  HCSVReader() = default;
+  // Opens the file; throws HFileException with the cause when that fails.
+  HCSVReader(const char* path, int flags);
+  HCSVReader(const HCSVReader&) = delete;
+  HCSVReader& operator=(const HCSVReader&) = delete;
+
+  // The charset of the fields, UTF-8 by default and when the name is unknown. With ";NCR" after the
+  // name, numeric character references in them are decoded.
+  void SetCharset(const char* name);
+
+  bool Open(const char* path, int flags, HFileException* error = nullptr);
+  void Close();
+
+  // Moves to a byte offset, also inside a record: the next read then leaves out the rest of it.
+  // Answers the new offset, 0 when no file is open.
+  int32_t Seek(int32_t offset, int origin);
+  int32_t SeekToEnd() { return Seek(0, SEEK_END); }
+  int32_t GetPosition() const { return iterator_.GetPosition(); }
+  int32_t GetLength() const { return iterator_.GetLength(); }
+
+  // Reads the next record, or the one before the current offset, into the list. False when there is
+  // none, or when it is malformed; the fields before the fault are in the list then.
+  bool ReadRecord(HStringList& fields);
+  bool ReadRecordBackward(HStringList& fields);
+  bool SkipRecord();
+
+ private:
+  HFile file_;
+  HFileIterator iterator_;
+  std::unique_ptr<UConverter, void (*)(UConverter*)> converter_{nullptr, nullptr};
+  bool decode_references_ = false;
+};
+
+// Writes a CSV file in UTF-8; every field that is not empty is quoted.
+class HCSVWriter {
+ public:
+  HCSVWriter() = default;
+  HCSVWriter(const char* path, int flags);
+  HCSVWriter(const HCSVWriter&) = delete;
+  HCSVWriter& operator=(const HCSVWriter&) = delete;
+
+  bool Open(const char* path, int flags, HFileException* error = nullptr);
+  void Close();
+
+  // A record field by field. Nothing is written outside of an open record but by WriteRecord, which
+  // writes a whole one.
+  void BeginRecord();
+  void WriteField(const HString& text);
+  void EndRecord(bool flush = false);
+  void WriteRecord(const HStringList& fields);
+
+ private:
+  HFile file_;
+  bool record_open_ = false;
+  int32_t field_count_ = 0;
+};

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "foundation/file.h"
+#include "foundation/string.h"
+
+struct UConverter;
+
+// Walks over the bytes of an open file in both directions without loading it whole. The file stays
+// its owner's, who leaves its position alone meanwhile. Reading without a file throws
+// HFileException (invalidFile).
+class HFileIterator {
+ public:
+  // What stands for "no byte" before the start and at the end.
+  static constexpr uint8_t kNone = 255;
+
+  // Starts at the file's current position; null detaches.
+  void Attach(HFile* file);
+
+  bool IsValid() const { return index_ >= 0 && GetPosition() < length_; }
+  bool IsAtBegin() const { return GetPosition() == 0; }
+  bool IsAtEnd() const { return GetPosition() == length_; }
+  int32_t GetPosition() const { return window_start_ + index_; }
+  // The length of the file when it was attached.
+  int32_t GetLength() const { return length_; }
+
+  uint8_t GetCurrent() const;
+  uint8_t PeekNext();
+  uint8_t PeekPrevious();
+  // One byte forward or back; the answer is the new current byte.
+  uint8_t Next();
+  uint8_t Previous();
+
+ private:
+  void Fill(int32_t start, int32_t count);
+  uint8_t PeekAt(int32_t position);
+
+  HFile* file_ = nullptr;
+  int32_t length_ = 0;
+  int32_t window_start_ = 0;
+  int32_t index_ = 0;  // -1 before the first byte, the window's length at the end of the file
+  HByteString window_;
+};
+
+// Decodes an open file of a given or detected charset character by character, and knows the byte
+// offset of each. The file stays its owner's. Reading without a file throws HFileException
+// (invalidFile); bytes that cannot be converted at all end the data.
+class HUcnvFileReader {
+ public:
+  HUcnvFileReader() = default;
+  ~HUcnvFileReader();
+  HUcnvFileReader(const HUcnvFileReader&) = delete;
+  HUcnvFileReader& operator=(const HUcnvFileReader&) = delete;
+
+  // Starts at the file's current position. Without a charset name the charset is detected from the
+  // first bytes; a name that nobody knows means UTF-8.
+  void Attach(HFile* file, const char* charset = nullptr);
+  // Leaves the file right behind the last character handed out.
+  void Detach();
+  // Moves the file and goes on from there; answers the new offset.
+  int32_t Seek(int32_t offset, int origin);
+
+  // The next code point, -1 at the end. A byte-order mark at the start of the file is left out.
+  int32_t Next();
+  // Puts a character in front of the next one. False for what is no code point, and when there is
+  // no room: two always find it.
+  bool Unget(int32_t code_point);
+  // The byte offset of the next character.
+  int32_t GetPosition();
+  bool IsAtEnd();
+
+ private:
+  struct Character {
+    int32_t code_point;
+    int32_t position;
+  };
+
+  void Reset();
+  // Makes sure that there is a next character; false at the end.
+  bool Fill();
+
+  HFile* file_ = nullptr;
+  std::vector<Character> characters_;
+  size_t next_ = 0;
+  int32_t end_position_ = 0;  // behind the last character in the buffer
+  std::unique_ptr<UConverter, void (*)(UConverter*)> converter_{nullptr, nullptr};
+};

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/config_file.h"
+#include "foundation/date_time.h"
+#include "foundation/lists.h"
+#include "foundation/string.h"
+#include "foundation/value.h"
+
+enum HOperationLogLevel : int32_t {
+  kOperationDebug,
+  kOperationInfo,
+  kOperationNotify,
+  kOperationWarn,
+  kOperationError,
+};
+
+// What users did, one line for each operation: who, when, from where, on which page, and details.
+// There is one CSV file a day in "xn5/log/system" of the user directory, in Shift_JIS, written by
+// many request processes at once; none loses a line to another.
+//
+// Which operations are logged, and how long the files stay, is set in "xn5/data/log/logger.ini".
+// Without that file nothing is logged. Nothing is opened or made before the first entry.
+class HOperationLogger {
+ public:
+  // The directory that holds "xn5", with a separator at its end. The page server names it once at
+  // start-up, before anybody asks for the instance.
+  static void SetUserDirectory(const HString& directory);
+
+  // The one logger of this process, made at the first call; old files are cleared away then.
+  static HOperationLogger& GetInstance();
+
+  // Writes one entry when its operation is switched on. Never throws; false when nothing was
+  // written. Entries below kOperationNotify are left out.
+  bool Write(int32_t level, const char* category, const char* operation, const HString& details);
+  // The same under other names: a sub-category or sub-operation, unless empty, is written in place
+  // of the category or operation, which still decide whether the entry is logged.
+  bool WriteWithSubCategory(int32_t level, const char* category, const char* sub_category,
+                            const char* operation, const HString& details);
+  bool WriteWithSubNames(int32_t level, const char* category, const char* sub_category,
+                         const char* operation, const char* sub_operation, const HString& details);
+
+  // Whether the log directory could be had, and whether logging is switched on at all.
+  bool IsReady() const { return !directory_.IsEmpty(); }
+  bool IsEnabled();
+  bool ShouldLog(int32_t level, const char* category, const char* operation);
+
+  // Settings. Changes are kept in memory until SaveSettings, which throws nothing and answers
+  // whether they reached the file.
+  bool GetSetting(const char* section, const char* key, HValue& value);
+  void SetSetting(const char* section, const char* key, const HValue& value);
+  bool GetBoolSetting(const char* section, const char* key);
+  void SetBoolSetting(const char* section, const char* key, bool value);
+  // How long files stay: "no" logs nothing, "1d", "3d", "1w", "1m" and "3m" are days, weeks and
+  // months, and "00" keeps everything. Empty when not set.
+  HString GetStoreLimit();
+  void SetStoreLimit(const HString& limit);
+  void RemoveSection(const char* section);
+  bool SaveSettings();
+
+  // The oldest day whose file stays; false when no limit is set.
+  bool GetCutoffDate(HDate& date);
+  // Deletes the files of earlier days. Other files in the directory are left alone.
+  void PurgeOldLogs(const HDate& limit);
+  void RemoveDayLog(const HDate& day);
+
+  // Sends the files of these days to standard output, oldest first, after the answer held so far.
+  // An invalid date leaves that end open.
+  void DumpLogs(const HDate& from, const HDate& to);
+
+  // Reads the entry that ends before `offset` in the day's file (-1: its newest) and answers the
+  // offset for the entry before that one; -1 when there is none.
+  int32_t ReadEntryBefore(const HDate& day, int32_t offset, HStringList& fields);
+  // The offset after the next `count` entries; -1 when the file ends there.
+  int32_t SkipEntries(const HDate& day, int32_t offset, int32_t count);
+
+ private:
+  HOperationLogger();
+
+  void LoadSettings();
+  HString GetDayPath(const HDate& day) const;
+  HString FormatEntry(int32_t level, const char* category, const char* operation,
+                      const HString& details);
+  bool Append(const HString& line);
+
+  HString directory_;
+  HDateTime created_;
+  HString common_fields_;
+  HConfigFile settings_;
+  bool modified_ = false;
+};
+
+// From now on the logger of this process stays silent; call it before the first entry. True when no
+// logger was at work yet.
+bool SuppressOperationLog();
