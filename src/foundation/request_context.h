@@ -5,41 +5,41 @@
 
 #include "foundation/string.h"
 
-// What this floor wants to know of the request that it works for, and where a page's output goes.
-// The page server answers it; before there is one, and in tools and tests, the defaults hold.
+// What this floor asks of the request that the process serves. The page server derives its own and
+// registers it at start-up; without one, as in tests and tools, the answers are those given here.
 class HRequestContext {
  public:
-  virtual ~HRequestContext() = default;
+  HRequestContext() = default;
+  HRequestContext(const HRequestContext&) = delete;
+  HRequestContext& operator=(const HRequestContext&) = delete;
+  virtual ~HRequestContext();
 
-  // The moment of the request as a time stamp, the same throughout. By default the time now.
-  virtual int32_t GetRequestTime() const;
+  // The moment that the whole request goes by.
+  virtual int32_t GetTimeStamp() const;
 
-  // The id of the logged-in user, 0 for nobody, and that user's name.
-  virtual uint32_t GetUserId() const { return 0; }
+  // The user who is logged in; id 0 and no name for nobody.
+  virtual int32_t GetUserId() const { return 0; }
   virtual HString GetUserName() const { return HString(); }
 
-  // Where the request comes from, as the server's settings have it. Empty by default.
-  virtual HString GetRemoteAddress() const { return HString(); }
+  // The client's address; empty when unknown.
+  virtual HString GetRemoteAddress() const;
 
-  // Whether the server lets operations be logged at all.
-  virtual bool IsOperationLogOn() const { return true; }
+  // Whether operations of users are logged at all.
+  virtual bool IsOperationLogEnabled() const { return true; }
 
-  // A text of the installation's resources by its key, such as "Logger.Mail.Send"; "0" for a
-  // missing one.
-  virtual HString GetResourceText(std::string_view /*key*/) const { return "0"; }
+  // The text of a dotted resource name, "0" when there is none.
+  virtual HString GetResourceText(std::string_view) const { return HString("0"); }
 
-  // Adds UTF-8 text to the page's output, in the charset of the page. By default it goes to
-  // standard output as it is.
+  // Adds UTF-8 text to the answer.
   virtual void WriteOutput(std::string_view text);
 
-  // Sends what output is held back and holds none from now on, for those who write bytes to
-  // standard output themselves.
-  virtual void EndOutputBuffering();
+  // Finishes the request and sends the answer held so far, because its rest is written straight to
+  // standard output.
+  virtual void FlushOutput();
 };
 
-// The context of this process's request.
+// The registered context, or the default one. Never null.
 HRequestContext& GetRequestContext();
 
-// Puts another context in place, which must live until the next call; null brings the defaults
-// back.
+// Null returns to the default one. The context must outlive its registration.
 void SetRequestContext(HRequestContext* context);
