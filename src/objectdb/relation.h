@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+
+#include "objectdb/container_list.h"
+#include "objectdb/persist.h"
+
+class HTarget;
+
+// How two stored objects are linked. The numbers are stored.
+enum HRelationKind : int32_t {
+  kOneToOne = 0,      // either side refers to the other
+  kMemberOfList = 1,  // refers to the owner of a kOneToMany list that holds this object
+  kOneToMany = 2,     // owns a list; each member refers back with kMemberOfList
+  kManyToMany = 3,    // owns a list; each member owns one that holds this object
+  kKeyed = 4,         // owns a map; each member refers back with kMemberOfMap
+  kMemberOfMap = 5,   // refers to the owner of a kKeyed map, with this object's key there
+};
+
+// One side of a relation: the peer, or the list or map of peers that this side owns.
+class HRelationItem : public HCollectionItem {
+ public:
+  HString name;
+  // What the relation is called on the other side.
+  HString peer_name;
+  int32_t kind = kOneToOne;
+  // The member's key in the owner's map, for kMemberOfMap.
+  HValue key;
+};
+
+// The part of a relation's list or map that keeps the other side in step: members get a reference
+// back when they come, and lose it when they go. A map calls the three operations itself and
+// refuses the change when one answers false.
+//
+// The part works once its owner has found it (HTarget::GetRelation); before that it refuses every
+// link.
+class HRelation {
+ public:
+  virtual ~HRelation() = default;
+
+  // Ties the part to the side that owns it. False when it is tied already.
+  virtual bool Bind(HTarget* owner, const HRelationItem& item);
+  // Called by the owner when it leaves memory.
+  void Unbind(const HTarget* owner);
+  // While the part is inactive the other side is taken care of by the caller, and nothing is done
+  // here.
+  virtual void SetActive(bool active) { active_ = active; }
+
+  // A member is about to come in under the key (none in lists).
+  virtual bool OnLink(HObject* peer, const HValue& key);
+  // A member is about to go.
+  virtual bool OnUnlink(HObject* peer);
+  // A member moves to another key.
+  virtual bool OnKeyChange(HCollectionItem& entry, const HValue& new_key);
+
+ private:
+  HTarget* owner_ = nullptr;
+  HString name_;
+  HString peer_name_;
+  int32_t kind_ = kOneToOne;
+  bool active_ = true;
+};
+
+// The list of a relation. It links objects that are stored elsewhere: adding one does not adopt it,
+// and removing one does not delete it.
+class HRelationList : public HContainerList, public HRelation {
+ public:
+  static constexpr char kClassName[] = "Relation";
+
+  using HContainerList::HContainerList;
+  const char* GetClassName() const override { return kClassName; }
+  HView GetInterface(HInterfaceKind kind) override;
+
+ protected:
+  bool AcceptObject(HPersist* object) override;
+  bool OnRemoveItem(HPersist* object) override;
+};
