@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "foundation/lists.h"
+#include "foundation/string.h"
+
+// Directories, and calculating with paths. "/" separates components; a "\" in a path that comes in
+// counts as one too, and none is ever written. Nothing here throws, and nothing depends on or
+// changes the current directory but where a relative path is made absolute.
+
+bool IsDirectory(const HString& path);
+
+// Creates one directory. 0 when done, otherwise the system's error number.
+int32_t MakeDirectory(const HString& path);
+
+// Makes sure that a directory exists, with every missing parent when asked. What this call created
+// is removed when it fails, unless somebody has put something there meanwhile.
+bool CreateDirectoryPath(const HString& path, bool with_parents = true);
+
+int32_t RemoveEmptyDirectory(const HString& path);
+// Removes a directory, with everything in it when asked. Symbolic links are removed, never
+// followed.
+bool RemoveDirectory(const HString& path, bool recursive = false);
+bool RemoveDirectoryRetry(const HString& path, bool recursive, int32_t count, int32_t milliseconds);
+// Removes everything in a directory, but not the directory.
+bool RemoveDirectoryTree(const HString& path);
+
+enum HDirectoryEntryKind : int32_t { kEntryFile = 1, kEntryDirectory = 2 };
+
+// Which entries to visit.
+enum HDirectoryFlags : int32_t { kVisitFiles = 1, kVisitDirectories = 2, kVisitAll = 3 };
+
+// Gets an entry's full path and its kind, and answers whether to go on.
+using HDirectoryVisitor = std::function<bool(const HString& path, HDirectoryEntryKind kind)>;
+
+// Visits the entries of a directory in the order of their names. The last component may be a
+// pattern with "*" and "?", as in "/logs/*.log". With `recursive`, the directories that were
+// visited follow, so kVisitDirectories must be set for that. False when the visitor stopped it or
+// the directory cannot be read.
+bool EnumerateDirectory(const HString& path, int32_t flags, const HDirectoryVisitor& visitor,
+                        bool recursive = false);
+
+// Appends the full path of every entry to the list.
+bool ListDirectory(const HString& path, HStringList& list, int32_t flags = kVisitAll);
+
+// The path before the last separator, "/" for "/x". False, and `parent` untouched, when there is no
+// separator.
+bool GetParentPath(const HString& path, HString& parent);
+
+// The components of a path that are not empty. False for an empty path.
+bool SplitPath(const HString& path, HStringList& components);
+// The same of the absolute path, without "." and with ".." worked off. False when ".." leads above
+// the root.
+bool SplitAbsolutePath(const HString& path, HStringList& components);
+// The absolute path in its shortest form: "/a/c" of "/a/./b/../c".
+bool NormalizePath(const HString& path, HString& normalized);
+
+// The absolute directory of a file's path, with a separator at its end.
+bool GetFullPath(const HString& path, HString& directory);
+
+enum HPathRelation : int32_t {
+  kPathInvalid = -1,
+  kPathSame = 0,
+  kPathApart = 1,
+  kPathAbove = 2,  // the first contains the second
+  kPathBelow = 3,
+};
+
+// How two paths lie to each other, and the part they have in common.
+HPathRelation ComparePaths(const HString& a, const HString& b, HString& common);
+
+// Whether a name from outside may become a file name: printable ASCII without separators, not ".",
+// no two dots in a row.
+bool IsSafeFileName(const HString& name);
+
+// Tells equal names apart: the second "report.txt" of a list becomes "report (2).txt".
+class UniqueNameList {
+ public:
+  HString MakeUnique(const HString& name);
+
+ private:
+  HStringList names_;
+};
