@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
+#include <string_view>
 
 #include "foundation/exception.h"
 #include "foundation/file.h"
@@ -39,10 +40,10 @@ class HCSVReader {
 
   // Moves to a byte offset, also inside a record: the next read then leaves out the rest of it.
   // Answers the new offset, 0 when no file is open.
-  int32_t Seek(int32_t offset, int origin);
-  int32_t SeekToEnd() { return Seek(0, SEEK_END); }
-  int32_t GetPosition() const { return iterator_.GetPosition(); }
-  int32_t GetLength() const { return iterator_.GetLength(); }
+  int64_t Seek(int64_t offset, int origin);
+  int64_t SeekToEnd() { return Seek(0, SEEK_END); }
+  int64_t GetPosition() const { return iterator_.GetPosition(); }
+  int64_t GetLength() const { return iterator_.GetLength(); }
 
   // Reads the next record, or the one before the current offset, into the list. False when there is
   // none, or when it is malformed; the fields before the fault are in the list then.
@@ -51,10 +52,14 @@ class HCSVReader {
   bool SkipRecord();
 
  private:
+  bool Read(HStringList* fields);
+  HString Decode(std::string_view bytes);
+
   HFile file_;
   HFileIterator iterator_;
   std::unique_ptr<UConverter, void (*)(UConverter*)> converter_{nullptr, nullptr};
   bool decode_references_ = false;
+  bool record_cut_ = false;  // the last read stopped at the limit, not at a line end
 };
 
 // Writes a CSV file in UTF-8; every field that is not empty is quoted.
@@ -76,6 +81,8 @@ class HCSVWriter {
   void WriteRecord(const HStringList& fields);
 
  private:
+  void Write(std::string_view bytes);
+
   HFile file_;
   bool record_open_ = false;
   int32_t field_count_ = 0;

@@ -23,9 +23,9 @@ class HFileIterator {
   bool IsValid() const { return index_ >= 0 && GetPosition() < length_; }
   bool IsAtBegin() const { return GetPosition() == 0; }
   bool IsAtEnd() const { return GetPosition() == length_; }
-  int32_t GetPosition() const { return window_start_ + index_; }
+  int64_t GetPosition() const { return window_start_ + index_; }
   // The length of the file when it was attached.
-  int32_t GetLength() const { return length_; }
+  int64_t GetLength() const { return length_; }
 
   uint8_t GetCurrent() const;
   uint8_t PeekNext();
@@ -35,12 +35,12 @@ class HFileIterator {
   uint8_t Previous();
 
  private:
-  void Fill(int32_t start, int32_t count);
-  uint8_t PeekAt(int32_t position);
+  void Fill(int64_t start, int32_t count);
+  uint8_t PeekAt(int64_t position);
 
   HFile* file_ = nullptr;
-  int32_t length_ = 0;
-  int32_t window_start_ = 0;
+  int64_t length_ = 0;
+  int64_t window_start_ = 0;
   int32_t index_ = 0;  // -1 before the first byte, the window's length at the end of the file
   HByteString window_;
 };
@@ -61,7 +61,7 @@ class HUcnvFileReader {
   // Leaves the file right behind the last character handed out.
   void Detach();
   // Moves the file and goes on from there; answers the new offset.
-  int32_t Seek(int32_t offset, int origin);
+  int64_t Seek(int64_t offset, int origin);
 
   // The next code point, -1 at the end. A byte-order mark at the start of the file is left out.
   int32_t Next();
@@ -69,13 +69,13 @@ class HUcnvFileReader {
   // no room: two always find it.
   bool Unget(int32_t code_point);
   // The byte offset of the next character.
-  int32_t GetPosition();
+  int64_t GetPosition();
   bool IsAtEnd();
 
  private:
   struct Character {
     int32_t code_point;
-    int32_t position;
+    int64_t position;
   };
 
   void Reset();
@@ -85,6 +85,6 @@ class HUcnvFileReader {
   HFile* file_ = nullptr;
   std::vector<Character> characters_;
   size_t next_ = 0;
-  int32_t end_position_ = 0;  // behind the last character in the buffer
+  int64_t end_position_ = 0;  // behind the last character in the buffer
   std::unique_ptr<UConverter, void (*)(UConverter*)> converter_{nullptr, nullptr};
 };

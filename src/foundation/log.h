@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cerrno>
 #include <cstddef>
 #include <cstdint>
 #include <ctime>
@@ -46,9 +47,10 @@ bool LogWrite(uint32_t type, const char (&format)[N], const Args&... args) {
 
 // Writes the message followed by the last error of the operating system: its symbol, number and
 // text.
-bool LogWriteErrnoText(uint32_t type, const HString& message);
+bool LogWriteErrnoText(uint32_t type, int error, const HString& message);
 
 template <size_t N, typename... Args>
 bool LogWriteErrno(uint32_t type, const char (&format)[N], const Args&... args) {
-  return LogIsEnabled(type) && LogWriteErrnoText(type, HString::Formatted(format, args...));
+  const int error = errno;
+  return LogIsEnabled(type) && LogWriteErrnoText(type, error, HString::Formatted(format, args...));
 }

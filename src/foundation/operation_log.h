@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "foundation/config_file.h"
 #include "foundation/date_time.h"
@@ -24,12 +25,11 @@ enum HOperationLogLevel : int32_t {
 // Without that file nothing is logged. Nothing is opened or made before the first entry.
 class HOperationLogger {
  public:
-  // The directory that holds "xn5", with a separator at its end. The page server names it once at
-  // start-up, before anybody asks for the instance.
-  static void SetUserDirectory(const HString& directory);
-
-  // The one logger of this process, made at the first call; old files are cleared away then.
+  // The one logger of this process, made at the first call, for the request's user directory.
   static HOperationLogger& GetInstance();
+
+  // A logger below another user directory, named with a separator at its end.
+  explicit HOperationLogger(const HString& user_directory);
 
   // Writes one entry when its operation is switched on. Never throws; false when nothing was
   // written. Entries below kOperationNotify are left out.
@@ -41,8 +41,9 @@ class HOperationLogger {
   bool WriteWithSubNames(int32_t level, const char* category, const char* sub_category,
                          const char* operation, const char* sub_operation, const HString& details);
 
-  // Whether the log directory could be had, and whether logging is switched on at all.
-  bool IsReady() const { return !directory_.IsEmpty(); }
+  // Whether the log directory could be had; the first call makes it and clears old files away.
+  bool IsReady();
+  // Whether logging is switched on at all.
   bool IsEnabled();
   bool ShouldLog(int32_t level, const char* category, const char* operation);
 
@@ -71,26 +72,31 @@ class HOperationLogger {
 
   // Reads the entry that ends before `offset` in the day's file (-1: its newest) and answers the
   // offset for the entry before that one; -1 when there is none.
-  int32_t ReadEntryBefore(const HDate& day, int32_t offset, HStringList& fields);
+  int64_t ReadEntryBefore(const HDate& day, int64_t offset, HStringList& fields);
   // The offset after the next `count` entries; -1 when the file ends there.
-  int32_t SkipEntries(const HDate& day, int32_t offset, int32_t count);
+  int64_t SkipEntries(const HDate& day, int64_t offset, int32_t count);
 
  private:
-  HOperationLogger();
-
   void LoadSettings();
+  HString GetLogDirectory() const;
   HString GetDayPath(const HDate& day) const;
   HString FormatEntry(int32_t level, const char* category, const char* operation,
                       const HString& details);
   bool Append(const HString& line);
 
-  HString directory_;
+  enum class State { kUnused, kReady, kFailed };
+
+  HString user_directory_;
   HDateTime created_;
-  HString common_fields_;
+  HString request_;  // what was asked for and by whom, the same in every entry
   HConfigFile settings_;
   bool modified_ = false;
+  State state_ = State::kUnused;
 };
 
 // From now on the logger of this process stays silent; call it before the first entry. True when no
 // logger was at work yet.
 bool SuppressOperationLog();
+
+// The query of an address as a log may show it: without the values of sessions and passwords.
+HString MaskSecrets(std::string_view query);

@@ -24,6 +24,9 @@ class HRequestContext {
   // The client's address; empty when unknown.
   virtual HString GetRemoteAddress() const;
 
+  // The directory that holds "xn5", with a separator at its end; empty when there is none.
+  virtual HString GetUserDirectory() const { return HString(); }
+
   // Whether operations of users are logged at all.
   virtual bool IsOperationLogEnabled() const { return true; }
 
