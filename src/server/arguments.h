@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/arrays.h"
+#include "foundation/properties.h"
+
+// The arguments of the request, in the order of their arrival. A name may come several times;
+// names ignore the case of ASCII letters. Code adds arguments of its own for the page to read.
+class HCGIArgs : public HProperties {
+ public:
+  // The arguments of this process's request.
+  static HCGIArgs& GetInstance();
+
+  // Whether the name was sent, with or without a value.
+  bool Has(const char* name);
+  // Replaces the first value of the name, or adds the name.
+  void SetValue(const char* name, const HValue& value);
+  // Adds a further value of the name.
+  void AddValue(const char* name, const HValue& value);
+  // Removes every value of the name.
+  void Remove(const char* name);
+
+  // Walks the values of one name: BeginFind, then GetNext as long as FindNext answers 1.
+  // GetNext past the end raises HInvalidArgumentException.
+  void BeginFind(const char* name);
+  int32_t FindNext();
+  HValue GetNext();
+
+ private:
+  HString find_name_;
+  int32_t find_index_ = -1;
+};
+
+// Appends every value of the name that is a number; answers the size of the list.
+int32_t CollectArgIDs(const char* name, HCGIArgs& arguments, HDWordArray& ids);

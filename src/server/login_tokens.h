@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/string.h"
+
+// The tokens that log a phone in again without a password: one file for each, named by the token
+// and holding the user's id. Only 48 lower-case hexadecimal digits are a token; for any other text
+// every operation here answers "none" and touches no file.
+class HTokenStore {
+ public:
+  // Seconds that a token lives after its last use; three days unless set.
+  void SetLifetime(int32_t seconds) { lifetime_ = seconds; }
+  // The user whom a living token names, else 0.
+  uint32_t ReadToken(const HString& token) const;
+  // False when the name is taken or the file cannot be written.
+  bool WriteToken(const HString& token, uint32_t user_id) const;
+  // Deletes the tokens that have expired.
+  void Purge() const;
+  // Deletes every token of a user but the one to keep, which may be empty.
+  void RemoveTokensOfUser(uint32_t user_id, const HString& keep) const;
+
+ private:
+  int32_t lifetime_ = 259200;
+};
+
+HTokenStore& GetTokenStore();
+// A token from the system's random source.
+HString NewLoginTokenId();
+// Lets the token live on from now.
+void TouchTokenFile(const HString& token);
+// Deletes the token; a busy file is tried ten times, 100 ms apart.
+void RemoveTokenFile(const HString& token);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "foundation/string.h"
+
+// The answer of the request. Page text is collected as UTF-8 and held back until the request has
+// committed; then it is converted to the page's charset once and sent.
+
+// Appends text to the page.
+void WriteOutput(std::string_view text);
+void WriteOutputUtf8(const char* text);
+
+// Adds a line to the answer's head, also after the page began. Control characters in the name or
+// the value raise HServerException 101.
+void AddHeaderLine(std::string_view name, std::string_view value);
+
+// Writes the head for a page of this type, such as "text/html"; nothing when it is written.
+void WriteResponseHead(const HString& type);
+bool IsResponseHeadWritten();
+// "X-Content-Type-Options" and its sisters, once each.
+void WriteSecurityHeaders();
+
+// The charset that the page is sent in. With ";NCR" behind it, characters that the charset lacks
+// become numeric references.
+void SetOutputEncoding(const HString& name);
+
+// Ends the holding back, for callers that write raw bytes themselves as the last thing that their
+// page does: finishes the request (commit, stores and session closed) and sends what is held; from
+// then on everything written goes straight out. A failed commit raises 403 and sends nothing.
+void FlushOutputBuffer();
+// Switching the buffering off is the same as FlushOutputBuffer; switching it on changes nothing.
+void SetOutputBuffering(bool enable, int32_t size);
+
+// Sends a stored file as the whole answer. The parts are joined below the folder of attached
+// files; the type comes from the file's name. HServerException 10302 for a path that is missing or
+// leads elsewhere. The page asks for the right to read before.
+void SendStoredFile(std::span<const HString> path_parts, const HString& file_name);

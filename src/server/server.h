@@ -1,0 +1,132 @@
+#pragma once
+
+#include <cstdint>
+#include <exception>
+
+#include "foundation/properties.h"
+#include "foundation/string.h"
+
+// How a request came in. Without a web server the program runs from a command line.
+enum class RequestMethod : int32_t { kCommandLine = 0, kPost = 1, kGet = 2, kHead = 3 };
+
+// The driver of one request: reads it, runs the phases in a fixed order, commits, and only then
+// sends the answer. There is one per process; whoever is special about phones derives from it.
+class HServer {
+ public:
+  // Makes this the current server.
+  HServer();
+  virtual ~HServer();
+  HServer(const HServer&) = delete;
+  HServer& operator=(const HServer&) = delete;
+
+  // Serves the request of this process. The settings are read, the user directory is fixed and
+  // every stored class is registered before. Nothing that is thrown leaves it.
+  void Run(int argument_count, char** arguments);
+
+  // Settings. Both apply only the keys that the file holds; a missing file changes nothing.
+  void LoadMainConfig(const HString& path);
+  void LoadDebugConfig(const HString& path);
+  // The value of a key of "qx.ini" that another floor knows; the empty value without one.
+  HValue GetSetting(const char* section, const char* key) const;
+
+  RequestMethod GetMethod() const { return method_; }
+  bool IsCommandLine() const { return method_ == RequestMethod::kCommandLine; }
+  bool IsPost() const { return method_ == RequestMethod::kPost; }
+  // One installation that serves many tenants: other error answers, no operation log.
+  bool IsHosted() const { return hosted_; }
+
+  // The program's name in links, such as "mobigate.exe".
+  const HString& GetProgramName() const { return program_name_; }
+  // What stands before "?page=" in links: the program's name, so that they work behind any proxy.
+  const HString& GetScriptAddress() const { return program_name_; }
+  // The address of the directory that the program is reached in, ending with "/"; false when
+  // neither the settings nor the request tell it.
+  bool GetBaseURL(HString& address) const;
+  // Base address and program name; empty without a base.
+  HString GetOwnURL() const;
+  // The client's address; true when it is known.
+  bool GetRemoteAddress(HString& address) const;
+  bool IsHttps() const;
+
+  // The next page after this request, as the query of its address.
+  void SetRedirect(const HString& query) { redirect_ = query; }
+  // The HTTP status of the answer; 0 leaves it to the web server.
+  void SetResponseStatus(int32_t status) { response_status_ = status; }
+  int32_t GetResponseStatus() const { return response_status_; }
+
+  // Finishes the request early, before raw bytes go out: commits, closes every store and the
+  // session. A failed commit raises 403, and nothing has been sent then. The second call does
+  // nothing.
+  void FinishRequest();
+
+  // Writes one line to the error log.
+  void LogError(const HString& message);
+
+  virtual HString GetDefaultPage() const = 0;
+  // The folder of page files below the user directory, ending with "/".
+  virtual HString GetPageDirectory() const = 0;
+  // Fixes the user directory and publishes it to the whole process, ending with "/".
+  virtual void InitUserDirectory();
+  // The folder that shares page files and texts between installations; may be empty.
+  const HString& GetSharedFileDirectory() const { return shared_file_directory_; }
+
+ protected:
+  // The phases of Run, in its order.
+  virtual bool CheckUserDirectory() { return true; }
+  virtual void ParseRequest(int argument_count, char** arguments);
+  virtual void InitLogin() {}
+  // Chooses the page: sets page_, or leaves it empty for the default page.
+  virtual void InitPage() {}
+  virtual void RunPageScript(const HString& page, const HProperties& variables);
+  virtual void OnScriptFinished() {}
+  virtual void CommitSystem();
+  virtual void CloseSystem();
+
+  // Gives a request argument its value, typed when nothing of the text is lost.
+  virtual void SetArgumentText(HProperty& argument, const HString& text);
+
+  virtual void OnError(const HString& message) { LogError(message); }
+  // Shows the page for an error code through OutputErrorPage.
+  virtual void ShowError(int32_t code) = 0;
+  // Writes the error's head line and runs the page.
+  virtual void OutputErrorPage(const HString& page);
+  virtual void OnErrorPageShown(const HString&) {}
+
+  HString program_name_;
+  HString page_;
+  HString user_directory_setting_;
+  HString shared_file_directory_;
+
+ private:
+  RequestMethod method_ = RequestMethod::kCommandLine;
+  bool hosted_ = false;
+  int32_t response_status_ = 0;
+  HString redirect_;
+};
+
+// The server of the groupware: the phase of log-in, and the limits of the installation.
+class HGeneralServer : public HServer {
+ public:
+  // A limit of the installation by its key, such as "ScheduleCount"; 0 for an unknown key.
+  int32_t GetLimit(const char* key) const;
+  // Where the traffic of a user's mail account is logged; empty unless the settings ask for it.
+  HString GetMailLogPath(uint32_t user_id) const;
+
+ protected:
+  void InitLogin() override;
+};
+
+// The server of this process; HServerException 501 without one, 101 when it is of another kind.
+HServer& GetCurrentServer();
+HGeneralServer& GetCurrentGeneralServer();
+
+// The number of whatever was thrown, as error pages and long-running jobs tell it.
+int32_t GetErrorCode(std::exception_ptr thrown);
+
+// The runner of pages, which the page script engine registers at start-up.
+struct PageRunner {
+  void (*run)(const HString& page, const HProperties& variables);
+  // File, line and reason of the first failure; empty when no page failed.
+  HString (*get_error_text)();
+};
+void SetPageRunner(const PageRunner& runner);
