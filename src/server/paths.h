@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "foundation/string.h"
+
+// Folders below the user directory, without "/" at the end.
+HString GetDataDirectory();
+HString GetFileDirectory();
+HString GetTempDirectory();
+
+// The one gate for names from outside that become part of a path: false for "..", alone or between
+// separators, and for control characters.
+bool IsSafePathPart(const HString& part);
+
+// The path of a stored file: the folder of attached files and the parts, up to the first empty
+// one. False, and nothing set, for an unsafe part.
+bool MakeAttachedFilePath(HString& path, std::span<const HString> parts);
+// The size of a stored file; ids of 0 are left out; 0 when it is missing.
+int64_t GetAttachedFileSizeByIds(const char* area, uint32_t id, uint32_t second_id);
+
+bool IsAbsolutePath(const HString& path);

@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "foundation/date_time.h"
+#include "foundation/file_transaction.h"
+#include "foundation/string.h"
+#include "objectdb/object.h"
+#include "server/session.h"
+
+class HDatabase;
+class HDatabaseEntry;
+class HHttpResponse;
+class HSQLiteDatabase;
+
+// How a store file is opened.
+struct StoreFileOptions {
+  // 0 by the request's method (a POST writes, all else reads), 1 to read, 2 to write.
+  int32_t mode = 0;
+  // The number of a store among its kind; 0 for a store that is alone.
+  uint32_t id = 0;
+  const char* extension = "odbx";
+  // The name is a path already.
+  bool is_path = false;
+  // How long a file that another request holds is waited for.
+  int32_t busy_seconds = 0;
+  // The store may join the connection that commits all stores of the request together.
+  bool allow_shared = false;
+};
+
+// The root of all page names, and the owner of what one request holds open: its time, its session,
+// its store files and its queued file steps. One object per process.
+class HSystem : public HObject {
+ public:
+  // Makes this the current system and takes the request's one "now".
+  HSystem();
+  ~HSystem() override;
+
+  // Pages read "Server", "Version", "MajorVersion", "Build", "BuildTimestamp", "ProductID",
+  // "IsPost" and "RequestQuery", set "RedirectTo", and call "SendFile".
+  HValue GetProperty(const char* name) override;
+  void SetProperty(const char* name, const HValue& value) override;
+  HValue CallMethod(const char* name, const HArgs& arguments) override;
+
+  // The request's one "now"; date and time are local.
+  int32_t GetRequestTime() const { return request_time_; }
+  HDate GetRequestDate() const;
+  HDateTime GetRequestDateTime() const;
+  // Starts the clock of the whole process at this time, for trials.
+  void SetTimeStamp(int32_t time_stamp);
+
+  // The user of this request. The base knows none.
+  virtual bool IsLoggedIn() { return false; }
+  virtual HTarget* GetLoginUser() { return nullptr; }
+
+  // The phases of a request that the server drives.
+  virtual void InitLogin() {}
+  // Saves the session, then carries out the queued file steps.
+  virtual void Commit();
+  // Closes every store and then the session. What is not committed is dropped.
+  virtual void Close();
+  virtual void CloseStores() {}
+  // From now on stores open for reading only: an error page commits nothing.
+  void SetReadOnly() { read_only_ = true; }
+  bool IsReadOnly() const { return read_only_; }
+
+  // The session of the request, or null. One that has expired or cannot be read is removed.
+  HSession* GetSession();
+  // The session of the request; a new one when there is none.
+  HSession& CreateSession();
+  // Removes the session at once, also from the disk: a log-out holds whatever follows.
+  void DeleteSession();
+  // Closes the session and looks after the log-in tokens; at the end of every request.
+  void CloseSession();
+
+  virtual const char* GetSessionCookieName() const { return "QXSESSID"; }
+  virtual bool GetSessionCookie(HString& id);
+  virtual void SetSessionCookie(const HString& id);
+  virtual void OnSessionCreated() {}
+  virtual void PurgeExpiredLoginTokens() {}
+  virtual void RefreshLoginToken() {}
+
+  // Writes a mail address as a link to the mail page; false when it stays text.
+  virtual bool FormatMailAddressLink(const HString& address, HString& link);
+
+  // The path of a store file. HInvalidArgumentException for a name that leads out of the data
+  // directory or has an empty part.
+  HString MakeDatabasePath(const HString& name, uint32_t id = 0,
+                           const char* extension = "odbx") const;
+  // True when the store is open now. False for a missing file, with the error information set.
+  // HServerException 102 when another request keeps the file, 401 for any other failure.
+  bool OpenDatabaseFile(HDatabase& store, const HString& name,
+                        const StoreFileOptions& options = {});
+  bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared);
+  // Makes an empty store and opens it for writing; one that another process has made meanwhile is
+  // opened instead. HServerException 402 when it cannot be made.
+  void CreateDatabaseFile(HDatabase& store, const HString& name, uint32_t id = 0,
+                          const char* extension = "odbx");
+  // Puts the store's own words about its failure into the log and the error information.
+  void ReportDatabaseError(HDatabase& store, const HString& name);
+  // The connection that a store joins to be committed with the others; null for one of its own.
+  virtual HSQLiteDatabase* GetSharedTransactionDatabase(HDatabase&) { return nullptr; }
+  // The store of that name, open or not; null for an unknown name.
+  virtual HDatabase* GetDatabase(const char*) { return nullptr; }
+
+  // In bytes: the configured minimum, 0 without one, and what is free on the disk of the data.
+  int64_t GetMinimumDiskFreeSpace() const;
+  bool GetDiskFreeSpaceLong(int64_t& bytes) const;
+
+  // The file steps that follow the commit.
+  HFileTransaction& GetFileTransaction() { return file_steps_; }
+  // Files and folders that go once the request has committed, or once it has failed.
+  void RemoveAfterCommit(const HString& path) { remove_after_commit_.push_back(path); }
+  void RemoveOnFailure(const HString& path) { remove_on_failure_.push_back(path); }
+
+  // What the error page may tell beside the code.
+  void SetErrorInfo(const HString& text) { error_info_ = text; }
+  const HString& GetErrorInfo() const { return error_info_; }
+  void SetHttpErrorInfo(const HHttpResponse& response);
+  // Fetches an address anew, past every cache. HServerException 101 unless it is http or https.
+  HHttpResponse RequestWithoutCache(const HString& address);
+
+ protected:
+  HString version_;
+  HString build_;
+  HString build_timestamp_;
+  std::vector<HString> remove_after_commit_;
+  std::vector<HString> remove_on_failure_;
+
+ private:
+  int32_t request_time_;
+  bool read_only_ = false;
+  bool session_looked_up_ = false;
+  std::unique_ptr<HSession> session_;
+  HFileTransaction file_steps_;
+  HString error_info_;
+};
+
+// The system object of this process; HServerException 101 without one.
+HSystem& GetCurrentSystem();
+// The logged-in user, or null.
+HTarget* GetCurrentLoginUser();
+bool IsCurrentUserLoggedIn();
