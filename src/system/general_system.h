@@ -14,8 +14,8 @@ class HGeneralSystem : public HSystem {
   // The named objects of the main store ("Users", "Groups", "Config"…) and "Login", the logged-in
   // user. The main store opens on first use.
   HObject* GetObject(const char* name) override;
-  int32_t SetObject(const char* name, HObject* object) override;
-  int32_t RemoveObject(const char* name) override;
+  bool SetObject(const char* name, HObject* object) override;
+  bool RemoveObject(const char* name) override;
   // Pages call "Access" and "ChangeDatabaseMode".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
 
