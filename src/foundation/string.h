@@ -20,6 +20,7 @@
 #include <iosfwd>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "foundation/format.h"
 #include "foundation/memory_pool.h"
@@ -69,7 +70,7 @@ class HBasicString {
   // A temporary's text would end before it is used: name the string, or say GetText() on the spot.
   operator const char*() const& { return GetText(); }
   operator const char*() const&& = delete;
-  explicit operator bool() const = delete;
+  explicit operator bool() const = delete;  // ask IsEmpty
   // The bytes as a range.
   const char* begin() const { return GetText(); }
   const char* end() const { return GetText() + GetLength(); }
@@ -93,7 +94,12 @@ class HBasicString {
   // Assigning and adding. A text with a length is taken whole, but one whose first byte is NUL
   // counts as empty; a view or a string is taken byte by byte, whatever it holds.
   void Assign(const char* text, int length = -1);
-  void Assign(const HBasicString& other);
+  void Assign(const HBasicString& other) {
+    char* const data = other.data_;
+    if (data) ++other.GetHeader()->references;
+    Release();
+    data_ = data;
+  }
   template <StandardText T>
   void Assign(const T& text) { AssignBytes(text); }
   void AssignChar(Char character);
@@ -260,8 +266,12 @@ class HBasicString {
   int AppendBytes(std::string_view bytes);
   // A buffer of the string's own with room for `size` bytes, the NUL included.
   void PrepareBuffer(int size, bool grow, bool keep);
-  bool PointsInside(const char* text) const;
-  void ReplaceBytes(int start, int end, std::string_view bytes);
+  // Puts `bytes` in the place of what stands from `start` to `end`; returns the new length.
+  int ReplaceBytes(int start, int end, std::string_view bytes);
+  int ReplaceAll(std::string_view old_bytes, std::string_view new_bytes);
+  bool PointsInside(const char* text) const { return data_ && text >= data_ && text < data_ + GetCapacity(); }
+  // To the start of the character that holds the byte at `index`, and to the end of the one that
+  // holds the byte before it. Bytes stay where they are.
   int MoveBack(int index) const;
   int MoveForward(int index) const;
 
