@@ -35,7 +35,7 @@ class HValue {
     kObject = 4097,  // never stored
   };
 
-  HValue() noexcept : type_(kNone), long_(0) {}
+  constexpr HValue() noexcept : type_(kNone), bits_(0) {}
   // Any integer of up to 32 bits. Wider ones are cast by those who know that they fit.
   template <std::integral T>
   requires(sizeof(T) <= sizeof(int32_t)) HValue(T number)
@@ -128,11 +128,9 @@ class HValue {
   HString GetString() const { return type_ == kString ? string_ : FormatText(); }
 
   // The same 32 bits, signed and unsigned. Text is read as far as it is a number, a double cut
-  // towards zero; what 32 bits cannot hold becomes the nearest signed number.
-  int32_t GetLong() const {
-    return type_ == kLong || type_ == kTimeStamp ? long_ : ConvertToLong();
-  }
-  uint32_t GetDWord() const { return static_cast<uint32_t>(GetLong()); }
+  // towards zero; what does not fit becomes the nearest number that does.
+  int32_t GetLong() const { return HoldsLong() ? long_ : ConvertToLong(); }
+  uint32_t GetDWord() const { return HoldsLong() ? static_cast<uint32_t>(long_) : ConvertToDWord(); }
   double GetDouble() const;
 
   // Time stamps answer in local time; a date alone is midnight.
@@ -178,7 +176,10 @@ class HValue {
   void CopyPayload(const HValue& other) noexcept { bits_ = other.bits_; }
 
   HString FormatText() const;
+  bool HoldsLong() const { return type_ == kLong || type_ == kTimeStamp; }
+  int64_t ConvertToInteger() const;
   int32_t ConvertToLong() const;
+  uint32_t ConvertToDWord() const;
 
   Type type_;
   union {

@@ -1,0 +1,81 @@
+#include "foundation/archive.h"
+
+#include <algorithm>
+
+#include "foundation/exception.h"
+
+// Until the character sets have their header.
+[[gnu::weak]] void EnsureUtf8(HString& text);
+[[gnu::weak]] HString ShiftJisToUtf8(std::string_view bytes);
+[[gnu::weak]] bool DecodeNumericCharRefs(HString& text, bool decode_ascii);
+
+namespace {
+
+constexpr int32_t kLongestText = 1 << 27;
+constexpr uint16_t kTextMarker = 0xFFFE;
+
+int32_t string_limit = -1;
+bool checks = true;
+
+bool IsAscii(std::string_view text) {
+  return std::all_of(text.begin(), text.end(), [](char byte) { return (byte & 0x80) == 0; });
+}
+
+// What a short read of the fixed fields does as well.
+void RefuseRead() {
+  if (checks) throw HToolsException(3);
+}
+
+}  // namespace
+
+int32_t GetArchiveStringLimit() { return string_limit; }
+void SetArchiveStringLimit(int32_t limit) { string_limit = limit; }
+bool GetArchiveChecks() { return checks; }
+void SetArchiveChecks(bool on) { checks = on; }
+
+void HArchive::ReadString(HString& text) {
+  text.Release();
+  // The older form is a plain length, which never has the marker in its high half.
+  const uint32_t first = ReadDWord();
+  const bool is_marked = first >> 16 == kTextMarker;
+  const uint32_t size = is_marked ? uint32_t{ReadShort()} << 16 | (first & 0xFFFF) : first;
+  const int32_t length = static_cast<int32_t>(size);
+  if (length <= 0) return;
+  if (string_limit >= 0 && length > string_limit) return RefuseRead();
+  if (checks && length > kLongestText) throw HToolsException(5);
+  if (length > GetRemaining()) return RefuseRead();
+
+  if (is_marked) {
+    ReadBytes(text.GetBuffer(length), length);
+    text.ReleaseBuffer(length);
+    EnsureUtf8(text);
+    return;
+  }
+  HByteString bytes;
+  ReadBytes(bytes.GetBuffer(length), length);
+  bytes.ReleaseBuffer(length);
+  if (IsAscii(bytes.View())) {
+    text = bytes.View();
+    return;
+  }
+  text = ShiftJisToUtf8(bytes.View());
+  DecodeNumericCharRefs(text, true);
+}
+
+int32_t HArchive::ReadCount(int32_t item_size) {
+  const int32_t count = std::max(ReadLong(), 0);
+  if (int64_t{count} * item_size <= GetRemaining()) return count;
+  RefuseRead();
+  return 0;
+}
+
+bool HArchive::WriteString(std::string_view text) {
+  if (string_limit > 0 && text.size() > static_cast<size_t>(string_limit)) {
+    WriteLong(0);
+    return false;
+  }
+  const uint32_t length = static_cast<uint32_t>(text.size());
+  return WriteShort(static_cast<uint16_t>(length)) && WriteShort(kTextMarker) &&
+         WriteShort(static_cast<uint16_t>(length >> 16)) &&
+         WriteBytes(text.data(), static_cast<int32_t>(length));
+}
