@@ -1,0 +1,40 @@
+#pragma once
+
+#include "foundation/file.h"
+#include "objectdb/collection.h"
+#include "objectdb/object.h"
+
+// One message out of a mailbox file.
+class HMboxMessage : public HObject {
+ public:
+  // The whole message, head and body, with its own line ends.
+  const HString& GetText() const { return text_; }
+
+ private:
+  friend class HMbox;
+
+  HString text_;
+};
+
+// A mailbox file: messages one after the other, each behind a line that begins with "From ". Every
+// walk reads the file anew; a file that cannot be read has no messages.
+class HMbox : public HObject, public HCollection, public HIterator {
+ public:
+  explicit HMbox(const HString& path) : path_(path) {}
+
+  HView GetInterface(HInterfaceKind kind) override;
+  HIterator* GetIterator() override;
+  bool HasNext() override;
+  // The message that HasNext has found, good until the next call of that.
+  HMboxMessage* Next() override { return &message_; }
+
+ private:
+  HString path_;
+  HStdioFile file_;
+  bool inside_message_ = false;
+  HMboxMessage message_;
+};
+
+// Adds the stored message to the mailbox that goes to standard output. A file that cannot be read
+// adds nothing.
+void WriteMboxMessage(const HString& path, const HString& sender, int32_t time_stamp);
