@@ -48,7 +48,7 @@ void HArchive::ReadString(HString& text) {
   if (is_marked) {
     ReadBytes(text.GetBuffer(length), length);
     text.ReleaseBuffer(length);
-    EnsureUtf8(text);
+    if (EnsureUtf8) EnsureUtf8(text);
     return;
   }
   HByteString bytes;

@@ -124,6 +124,7 @@ class HList {
     }
     Iterator operator++(int) { return std::exchange(*this, Iterator(node_->next)); }
     bool operator==(const Iterator&) const = default;
+    Position GetPosition() const { return node_; }
 
    private:
     Node* node_ = nullptr;
