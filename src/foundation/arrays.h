@@ -19,6 +19,9 @@ inline constexpr char kContainerSource[] = "cfxcoll.cpp";
 template <typename T, int32_t kFaultLine>
 class HArray {
  public:
+  using value_type = T;
+  using const_iterator = typename std::vector<T>::const_iterator;
+
   int32_t GetCount() const { return static_cast<int32_t>(elements_.size()); }
   bool IsEmpty() const { return elements_.empty(); }
 

@@ -29,6 +29,7 @@ class HList {
     static void operator delete(void* node) { MemoryPoolFree(node); }
   };
   using Position = Node*;
+  using value_type = T;
 
   HList() = default;
   HList(const HList& other) {
@@ -129,6 +130,7 @@ class HList {
    private:
     Node* node_ = nullptr;
   };
+  using const_iterator = Iterator;
   Iterator begin() const { return Iterator(head_); }
   Iterator end() const { return Iterator(); }
 
