@@ -57,8 +57,6 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
 
   // Removes the list with every object that it owns.
   bool Remove() override;
-  bool IsUpToDate() const override;
-  bool Unload() override;
   void ReadBody(HDatabaseBuffer& buffer) override;
   void WriteBody(HDatabaseBuffer& buffer) const override;
 
@@ -70,9 +68,9 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
   virtual bool OnRemoveItem(HPersist* object);
 
  private:
-  bool Insert(HObject* object, int32_t index);
   int32_t Find(uint32_t oid) const;
-  bool RemoveAt(int32_t index);
+  bool Insert(HObject* object, bool at_head);
+  void Enter(HPersist* member, bool at_head);
   void Erase(int32_t index);
   bool Move(int32_t from, int32_t to);
 

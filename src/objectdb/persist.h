@@ -34,6 +34,8 @@ class HPersist : public HObject {
   HView GetInterface(HInterfaceKind kind) override;
   uint32_t GetOID() const override { return oid_; }
   HDatabase* GetDatabase() const { return database_; }
+  // The other object as one that may be linked to this one: null when it is none of the same store.
+  HPersist* AsNeighbour(HObject* object) const;
 
   // Notes that the next commit must write this object.
   void SetModified();

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/items.h"
 #include "objectdb/target.h"
 
 // An object that holds values under numbers beside its named properties, in the order in which the
@@ -28,11 +29,7 @@ class HRecord : public HTarget {
   void WriteBody(HDatabaseBuffer& buffer) const override;
 
  private:
-  struct Entry {
-    uint32_t index;
-    HValue value;
-  };
-  Entry* Find(uint32_t index);
+  std::vector<HValueItem>::iterator Find(uint32_t index);
 
-  std::vector<Entry> values_;
+  std::vector<HValueItem> values_;
 };

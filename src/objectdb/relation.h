@@ -5,6 +5,7 @@
 #include "objectdb/container_list.h"
 #include "objectdb/persist.h"
 
+class HArchive;
 class HTarget;
 
 // How two stored objects are linked. The numbers are stored.
@@ -26,6 +27,13 @@ class HRelationItem : public HCollectionItem {
   int32_t kind = kOneToOne;
   // The member's key in the owner's map, for kMemberOfMap.
   HValue key;
+
+  // Whether the object is this side's own list or map of peers, and not the peer itself.
+  bool OwnsObject() const { return kind >= kOneToMany && kind <= kKeyed; }
+
+  // The name, the id, the peer's name, the kind and the key.
+  void Read(HArchive& archive);
+  void Write(HArchive& archive) const;
 };
 
 // The part of a relation's list or map that keeps the other side in step: members get a reference
@@ -40,8 +48,6 @@ class HRelation {
 
   // Ties the part to the side that owns it. False when it is tied already.
   virtual bool Bind(HTarget* owner, const HRelationItem& item);
-  // Called by the owner when it leaves memory.
-  void Unbind(const HTarget* owner);
   // While the part is inactive the other side is taken care of by the caller, and nothing is done
   // here.
   virtual void SetActive(bool active) { active_ = active; }
@@ -51,10 +57,13 @@ class HRelation {
   // A member is about to go.
   virtual bool OnUnlink(HObject* peer);
   // A member moves to another key.
-  virtual bool OnKeyChange(HCollectionItem& entry, const HValue& new_key);
+  virtual bool OnKeyChange(HObject* peer, const HValue& new_key);
 
  private:
-  HTarget* owner_ = nullptr;
+  HTarget* GetOwner() const;
+
+  // The owner stays in memory as long as the part does.
+  HObjectPointer owner_;
   HString name_;
   HString peer_name_;
   int32_t kind_ = kOneToOne;

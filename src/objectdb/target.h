@@ -48,8 +48,8 @@ class HTarget : public HPersist {
   virtual HObject* DetachObject(const char* name);
   const HNamedMembers<HObjectItem>& GetChildren() const { return children_; }
 
-  // Relations; the kinds are told in relation.h. False when either side refuses the link; neither
-  // is changed then.
+  // Relations; the kinds are told in relation.h. A direct link of the same kind and name is replaced,
+  // and ends also when the new one is refused by either side.
   virtual bool CreateRelation(const char* name, HObject* peer, const char* peer_name, int32_t kind);
   // The peer, or the relation's list or map; null when there is none.
   virtual HObject* GetRelation(const char* name);
@@ -71,21 +71,28 @@ class HTarget : public HPersist {
  private:
   friend class HRelation;
 
-  // Whether the object may become part of this one: stored in the same place, and no relation list
-  // or map.
-  bool CanAdopt(HObject* object) const;
+  // Whether the name may stand for a child or a relation.
+  bool IsFreeName(const char* name) const;
+  HPersist* ResolveChild(const char* name);
 
-  bool CreateDirectRelation(const char* name, HObject* peer, const char* peer_name, int32_t kind);
-  bool CreateRelationObject(const char* name, HObject* relation, const char* peer_name,
+  bool CreateDirectRelation(const char* name, HPersist* peer, const char* peer_name, int32_t kind);
+  bool CreateRelationObject(const char* name, HPersist* relation, const char* peer_name,
                             int32_t kind);
-  HObject* ResolveRelation(HRelationItem& item);
+  HPersist* ResolveRelation(HRelationItem& item);
+  // Ends the link on the other side.
   void UnlinkRelation(HRelationItem& item);
-  bool LinkReverse(HObject* peer, const char* name, const char* peer_name, int32_t kind);
+  bool LinkReverse(HTarget* peer, const char* name, const char* peer_name, int32_t kind);
 
-  // What the other side of a relation asks for.
+  // What the other side of a relation asks for. `name` is the relation's name here, `peer_name` the
+  // one on the side of `target`.
+  void PutRelation(const char* name, HPersist* object, const char* peer_name, int32_t kind,
+                   const HValue& key);
   bool AddRelationItem(const char* name, HTarget* target, const char* peer_name, int32_t kind,
                        const HValue& key = HValue());
   bool AddToRelationList(const char* name, HTarget* target, int32_t kind);
+  // The reference back to the target; null when there is none of that kind and name.
+  HRelationItem* FindBackReference(const char* name, HTarget* target, const char* peer_name,
+                                   int32_t kind);
   bool RemoveBackReference(const char* name, HTarget* target, const char* peer_name, int32_t kind);
   bool RemoveFromRelationList(const char* name, HTarget* target, const char* peer_name,
                               int32_t kind);
