@@ -1,0 +1,95 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/string.h"
+#include "mailnet/encodings.h"
+#include "mailnet/mail_address.h"
+#include "mailnet/socket_io.h"
+
+// A mail to be sent: addresses, header texts, body and attachments, all given in UTF-8.
+//
+// It is written in its charset; a text that the charset cannot hold turns the whole mail to UTF-8.
+// Texts that would break out of their header line are refused: a setter then answers false, with
+// kMailBadSetting as the error, and changes nothing.
+class COutgoingMessage {
+ public:
+  // Any charset that ICU knows; an unknown one is refused and leaves UTF-8. Call it first.
+  bool SetCharset(const char* charset);
+  const CharsetEncoder& GetCharset() const { return charset_; }
+
+  bool SetFrom(std::string_view text) { return SetAddress(from_, text); }
+  bool SetReplyTo(std::string_view text) { return SetAddress(reply_to_, text); }
+  bool SetSender(std::string_view text) { return SetAddress(sender_, text); }
+  // Each takes a comma-separated list, leaves out what is no address, and answers whether any was.
+  // Bcc is shown nowhere in the mail.
+  bool AddTo(std::string_view list) { return AddAddresses(to_, list); }
+  bool AddCc(std::string_view list) { return AddAddresses(cc_, list); }
+  bool AddBcc(std::string_view list) { return AddAddresses(bcc_, list); }
+
+  // An empty text removes the line.
+  bool SetSubject(std::string_view text) { return SetHeaderText(subject_, text); }
+  bool SetComments(std::string_view text) { return SetHeaderText(comments_, text); }
+  bool SetMailer(std::string_view text) { return SetHeaderText(mailer_, text); }
+  bool SetReferences(std::string_view text) { return SetHeaderText(references_, text); }
+  bool SetInReplyTo(std::string_view text) { return SetHeaderText(in_reply_to_, text); }
+  // Adds the line "X-name: value".
+  bool AddXHeader(std::string_view name, std::string_view value);
+  // 1 (urgent) to 5.
+  bool SetPriority(int32_t priority);
+  // The offset that the date is written in, as hours and minutes: 900 is +09:00.
+  bool SetTimeZone(int32_t offset);
+
+  // The body with its content type, "text/plain" or "text/html", and the plain text that stands for
+  // it where HTML is not shown.
+  void SetBody(std::string_view body, const HString& content_type, std::string_view alternative = {});
+  void AddAttachment(std::string data, const HString& content_type, std::string_view name,
+                     bool is_inline = false);
+
+  // Writes the mail from its first header line to its end, in pieces; false as soon as `write` says
+  // so. The host is this machine's name in the message id.
+  using Writer = std::function<bool(std::string_view)>;
+  bool WriteMessage(const Writer& write, const HString& host) const;
+
+  MailError GetLastError() const { return error_; }
+
+ protected:
+  struct XHeader {
+    HString name;  // with its "X-"
+    HString value;
+  };
+  struct Attachment {
+    std::string data;
+    HString content_type;
+    HString name;
+    bool is_inline;
+  };
+
+  bool Fail(MailError error);
+
+  std::optional<MailAddressEntry> from_, reply_to_, sender_;
+  std::vector<MailAddressEntry> to_, cc_, bcc_;
+  HString subject_, comments_, mailer_, references_, in_reply_to_;
+  std::vector<XHeader> x_headers_;
+  std::optional<std::string> body_;
+  HString content_type_;
+  std::string alternative_;
+  std::vector<Attachment> attachments_;
+  CharsetEncoder charset_;
+  MailError error_ = kMailNoError;
+
+ private:
+  bool SetAddress(std::optional<MailAddressEntry>& entry, std::string_view text);
+  bool AddAddresses(std::vector<MailAddressEntry>& entries, std::string_view list);
+  bool SetHeaderText(HString& field, std::string_view text);
+  void RequireCharsetFor(std::string_view text);
+  std::string FormatHeader(const HString& host) const;
+
+  int32_t priority_ = 0;
+  std::optional<int32_t> zone_offset_;
+};

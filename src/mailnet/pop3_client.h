@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "foundation/file.h"
+#include "foundation/string.h"
+#include "mailnet/mime_entity.h"
+#include "mailnet/socket_io.h"
+
+// Fetches mail from a POP3 server. A conversation runs from Open to Quit; a failed Open has quit
+// already. Every operation answers whether it succeeded and leaves the reason in GetLastError, and
+// the server's words in GetLastReply when it refused. The password never reaches the trace.
+//
+// Positions of messages count from 0.
+class CPOP3Client {
+ public:
+  CPOP3Client() = default;
+  ~CPOP3Client() { Quit(); }
+  CPOP3Client(const CPOP3Client&) = delete;
+  CPOP3Client& operator=(const CPOP3Client&) = delete;
+
+  void SetServer(const HString& host, uint16_t port, MailEncryption encryption);
+  void SetAccount(const HString& user, const HString& password, const HString& host, uint16_t port,
+                  MailEncryption encryption);
+  // The SOCKS5 proxy for later connections; none when the host is empty.
+  void SetProxy(const HString& host, uint16_t port);
+
+  // A whole conversation that only greets the server, or logs in too. With `apop` the password is
+  // proved by a digest instead of being sent.
+  bool CheckServer(bool apop);
+  bool CheckLogin(bool apop);
+
+  // Logs in and answers how many messages there are; -1 when that failed.
+  int32_t Open(bool apop, const HString& trace_path = HString());
+
+  // The unique ids and the sizes in bytes by position; null when the server does not tell them. They
+  // stay good until the next Open.
+  const std::vector<HString>* GetUidList();
+  const std::vector<uint32_t>* List();
+
+  // Writes a message to the file as it is, and its header and the start of its body to the entity.
+  // Throws HFileException when the file takes no more.
+  bool Retrieve(int32_t position, HFile& file, CMIMEEntity* entity = nullptr);
+  // Fetches the header of a message, or all of it, into memory.
+  bool Top(int32_t position, CMIMEEntity& entity, bool header_only = true);
+  // Marks messages for deletion, up to the first that the server refuses. They disappear with Quit.
+  bool Delete(std::span<const int32_t> positions);
+  bool Quit();
+
+  MailError GetLastError() const { return error_; }
+  const HString& GetLastReply() const { return reply_; }
+
+ private:
+  bool Fail(MailError error);
+  bool Check(bool apop, bool login);
+  bool Connect(bool apop, bool login);
+  bool LogIn(const HString& time_stamp);
+  // Sends a command and reads the answer to it. A refusal gets the error given.
+  bool Command(const HString& command, MailError refusal = kPop3Refused, bool secret = false);
+  bool RequireMessage(int32_t position);
+  // How many bytes a message may have that the server announced with that size.
+  size_t GetSizeLimit(int32_t position) const;
+
+  HString host_, user_, password_, proxy_host_;
+  uint16_t port_ = 0, proxy_port_ = 0;
+  MailEncryption encryption_ = kEncryptNone;
+  std::unique_ptr<CSocketIO> connection_;
+  int32_t count_ = 0;
+  std::vector<HString> uids_;
+  std::vector<uint32_t> sizes_;
+  MailError error_ = kMailNoError;
+  HString reply_;
+};

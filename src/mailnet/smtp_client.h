@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "foundation/string.h"
+#include "mailnet/outgoing_message.h"
+#include "mailnet/socket_io.h"
+
+// Sends one mail to an SMTP server. Settings and the mail come first, in any order; Send then runs
+// the whole conversation, or its steps are called one by one. Every operation answers whether it
+// succeeded and leaves the reason in GetLastError, and the server's words in GetLastReply when it
+// refused. Passwords never reach the trace.
+class CSMTPClient : public COutgoingMessage {
+ public:
+  enum Auth : int32_t { kAuthNone, kAuthLogin, kAuthPlain, kAuthCramMd5 };
+
+  CSMTPClient() = default;
+  ~CSMTPClient() { Quit(); }
+  CSMTPClient(const CSMTPClient&) = delete;
+  CSMTPClient& operator=(const CSMTPClient&) = delete;
+
+  void SetServer(const HString& host, uint16_t port, MailEncryption encryption);
+  void SetProxy(const HString& host, uint16_t port);
+  void SetAuth(Auth type, const HString& user, const HString& password);
+
+  // Sends the mail and ends the conversation. `copy` receives the mail as it was written, and
+  // nothing when it was not sent.
+  bool Send(CByteBuffer* copy = nullptr, const HString& trace_path = HString());
+  // Connects, greets the server and logs in, and ends there.
+  bool CheckConnection();
+
+  // The steps. Nothing is sent to anybody when one recipient is refused.
+  bool Hello(const HString& trace_path = HString());
+  bool SendMessage(CByteBuffer* copy = nullptr);
+  bool Reset();
+  bool Quit();
+
+  const HString& GetLastReply() const { return reply_; }
+
+  // The mail and how to send it as a request to a mail-sending service: JSON of less than 64 KB, for
+  // which texts are cut and attachments left out. It holds the password. False without a server, and
+  // when nobody is left after leaving out local addresses.
+  bool BuildMailSendJson(CByteBuffer& out, bool drop_local_addresses);
+
+ private:
+  bool Greet();
+  bool LogIn();
+  bool LogInPlain();
+  bool LogInByPrompts();
+  bool LogInCramMd5();
+  // Sends a command and reads the answer to it. The trace shows `shown` instead, when that is given.
+  bool Command(const HString& command, const char* shown = nullptr);
+  bool TakeReply();
+
+  HString host_, proxy_host_, user_, password_, local_host_;
+  uint16_t port_ = 0, proxy_port_ = 0;
+  MailEncryption encryption_ = kEncryptNone;
+  Auth auth_ = kAuthNone;
+  int32_t timeout_ = 300000;
+  std::unique_ptr<CSocketIO> connection_;
+  HString reply_;
+};

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/file.h"
+#include "foundation/string.h"
+
+class CTlsChannel;
+
+// What went wrong while mail was fetched or sent. The numbers are shown to users and never change.
+// Memory that cannot be had is thrown as std::bad_alloc.
+enum MailError : int32_t {
+  kMailNoError = 0,
+  kMailNoConnection = 2,     // nothing to work on
+  kMailBadSetting = 3,       // a setting is missing, or no server could be given it
+  kMailNotConnected = 15,
+  kMailNetworkFailure = 16,  // refused, broken off, or no answer in time
+  kMailUnknownHost = 17,
+  kMailTlsFailure = 18,      // also a certificate that is not trusted or not the host's
+
+  kSmtpRefused = 32,            // any reply that is no success and has no number below
+  kSmtpNotAvailable = 33,       // 421, and no server at all
+  kSmtpTooMuchStorage = 34,     // 552
+  kSmtpTryLater = 35,           // 451, 452
+  kSmtpMailboxRefused = 36,     // 450, 550, 553
+  kSmtpUserNotLocal = 37,       // 551
+  kSmtpTransactionFailed = 38,  // 554
+  kSmtpLoginRefused = 39,       // 432, 454, 503, 530, 534, 535, 538
+  kSmtpNoRecipient = 48,
+  kSmtpNoSender = 49,
+
+  kPop3NoReply = 64,
+  kPop3Refused = 65,
+  kPop3UserRefused = 66,
+  kPop3PasswordRefused = 67,
+  kPop3NoTimeStamp = 68,  // APOP was asked for, and the server does not offer it
+
+  kSocksFailure = 80,
+};
+
+// How a conversation is encrypted.
+enum MailEncryption : int32_t { kEncryptNone = 0, kEncryptFromStart = 1, kEncryptByCommand = 2 };
+
+// A TCP connection, plain or with TLS, direct or through a SOCKS5 proxy.
+//
+// What arrives is collected as the input, from which the caller takes what it has dealt with. Every
+// operation answers whether it succeeded and leaves the reason in GetLastError; nothing is thrown.
+// No single wait is longer than the time-out.
+class CSocketIO {
+ public:
+  CSocketIO();
+  ~CSocketIO();
+  CSocketIO(const CSocketIO&) = delete;
+  CSocketIO& operator=(const CSocketIO&) = delete;
+
+  // 60 seconds by default.
+  void SetTimeout(int32_t milliseconds) { timeout_ = milliseconds; }
+
+  // Connects to the host, through the proxy unless that is empty. Every address of a name is tried.
+  bool Connect(const HString& proxy_host, uint16_t proxy_port, const HString& host, uint16_t port);
+  bool ConnectDirect(const HString& host, uint16_t port) { return Connect(HString(), 0, host, port); }
+  bool IsConnected() const { return socket_ != -1; }
+  // False when there was a connection that did not end cleanly.
+  bool Close();
+
+  // Encrypts the connection from here on. The server must prove with a certificate that this system
+  // trusts that it is the host of Connect, or `server_name`; otherwise the connection is closed.
+  // Input that arrived before is dropped: nobody vouches for it.
+  bool StartTls(const HString& server_name = HString());
+  bool IsTlsActive() const { return tls_ != nullptr; }
+
+  // Waits for more input and adds it.
+  bool Read(bool trace = true);
+  std::string_view GetInput() const { return std::string_view(input_).substr(taken_); }
+  void TakeInput(size_t size);
+
+  // Sends everything.
+  bool Write(std::string_view data, bool trace = true);
+  // The same for a command: what the server said unasked before is dropped.
+  bool WriteCommand(std::string_view command, bool trace = true);
+
+  // Collects data and sends it in large pieces, the last one by FlushMessage.
+  bool AppendMessage(std::string_view data);
+  bool FlushMessage();
+
+  // Reads one reply and takes it from the input; GetReply tells its text. True when the server says
+  // yes: a POP3 line that begins with "+", an SMTP reply from 200 to 399, of however many lines.
+  bool ReadReply(bool trace = true);
+  bool ReadSmtpReply(bool trace = true);
+  const HString& GetReply() const { return reply_; }
+  // Hands over the lines that follow a POP3 reply, each with its end, up to the line of a single dot.
+  // In the body of a mail, the dots that protect others are left out. Fails when there are more than
+  // `limit` bytes.
+  bool ReadLines(size_t limit, const std::function<void(std::string_view line)>& take);
+
+  MailError GetLastError() const { return error_; }
+
+  // Appends the conversation to a file from now on, for those who look for faults.
+  bool OpenTrace(const HString& path);
+  enum TraceKind { kTraceNote, kTraceReceived, kTraceSent };
+  void Trace(TraceKind kind, std::string_view text);
+
+ private:
+  friend class CTlsChannel;
+
+  bool Fail(MailError error);
+  bool OpenTcp(const HString& host, uint16_t port);
+  bool ConnectThroughSocks(const HString& host, uint16_t port);
+  // Reads until the input holds a whole line, whose length with its end is answered; 0 for none.
+  size_t ReadLine(size_t start, bool trace);
+
+  int socket_ = -1;
+  int32_t timeout_ = 60000;
+  MailError error_ = kMailNoError;
+  HString host_;  // never the proxy's: the certificate is checked against it
+  std::unique_ptr<CTlsChannel> tls_;
+  std::string input_;
+  size_t taken_ = 0;  // how much of the input its reader is done with
+  std::string message_;
+  HString reply_;
+  HFile trace_;
+};
