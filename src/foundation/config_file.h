@@ -32,20 +32,20 @@ class HConfigFile {
  public:
   HConfigFile() = default;
   // Loads the file; throws HFileException with the cause when it cannot be read.
-  explicit HConfigFile(const char* path);
+  explicit HConfigFile(const HString& path);
   HConfigFile(const HConfigFile&) = delete;
   HConfigFile& operator=(const HConfigFile&) = delete;
 
   // Replaces everything by what the file holds. Answers false, with no sections left and the cause
   // in `error`, when the file cannot be read; its name is kept all the same, for Save. Lines that
   // are neither sections nor keys are skipped.
-  bool Load(const char* path, HFileException* error = nullptr);
+  bool Load(const HString& path, HFileException* error = nullptr);
 
   // Writes the file whole to `path`, or to where it was loaded from: whoever reads it meanwhile
   // finds the old file or the new one. When that fails, the old file stays, and the answer is false
   // with the cause in `error`; without `error`, HFileException is thrown. A name, key or value with
   // a line break would write lines of its own: HInvalidArgumentException, and nothing is written.
-  bool Save(const char* path = nullptr, HFileException* error = nullptr) const;
+  bool Save(const HString& path = HString(), HFileException* error = nullptr) const;
 
   const HString& GetFileName() const { return file_name_; }
 
@@ -68,8 +68,6 @@ class HConfigFile {
   // Parts a line "key = value ; comment" into key and value, without their quotation marks and
   // escapes. False when it is no such line.
   static bool SplitKeyValue(const HString& line, HString& key, HString& value);
-  // The text as a key or value of a line: in apostrophes where it holds characters with a meaning.
-  static HString QuoteValue(const HString& text);
 
  private:
   HConfigSection* Find(const char* name) const;

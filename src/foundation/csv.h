@@ -2,16 +2,14 @@
 
 #include <cstdint>
 #include <cstdio>
-#include <memory>
 #include <string_view>
 
+#include "foundation/charset.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "foundation/file_reader.h"
 #include "foundation/lists.h"
 #include "foundation/string.h"
-
-struct UConverter;
 
 // Comma-separated text. Records end with CR LF, LF or CR, the last one also with the file. A field
 // that begins with a quotation mark runs to the closing one: commas and line ends inside belong to
@@ -27,7 +25,7 @@ class HCSVReader {
  public:
   HCSVReader() = default;
   // Opens the file; throws HFileException with the cause when that fails.
-  HCSVReader(const char* path, int flags);
+  HCSVReader(const HString& path, int32_t flags);
   HCSVReader(const HCSVReader&) = delete;
   HCSVReader& operator=(const HCSVReader&) = delete;
 
@@ -35,7 +33,7 @@ class HCSVReader {
   // name, numeric character references in them are decoded.
   void SetCharset(const char* name);
 
-  bool Open(const char* path, int flags, HFileException* error = nullptr);
+  bool Open(const HString& path, int32_t flags, HFileException* error = nullptr);
   void Close();
 
   // Moves to a byte offset, also inside a record: the next read then leaves out the rest of it.
@@ -57,7 +55,7 @@ class HCSVReader {
 
   HFile file_;
   HFileIterator iterator_;
-  std::unique_ptr<UConverter, void (*)(UConverter*)> converter_{nullptr, nullptr};
+  HConverter converter_{nullptr, nullptr};
   bool decode_references_ = false;
   bool record_cut_ = false;  // the last read stopped at the limit, not at a line end
 };
@@ -66,11 +64,11 @@ class HCSVReader {
 class HCSVWriter {
  public:
   HCSVWriter() = default;
-  HCSVWriter(const char* path, int flags);
+  HCSVWriter(const HString& path, int32_t flags);
   HCSVWriter(const HCSVWriter&) = delete;
   HCSVWriter& operator=(const HCSVWriter&) = delete;
 
-  bool Open(const char* path, int flags, HFileException* error = nullptr);
+  bool Open(const HString& path, int32_t flags, HFileException* error = nullptr);
   void Close();
 
   // A record field by field. Nothing is written outside of an open record but by WriteRecord, which

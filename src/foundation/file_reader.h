@@ -1,13 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <vector>
 
+#include "foundation/charset.h"
 #include "foundation/file.h"
 #include "foundation/string.h"
-
-struct UConverter;
 
 // Walks over the bytes of an open file in both directions without loading it whole. The file stays
 // its owner's, who leaves its position alone meanwhile. Reading without a file throws
@@ -78,6 +76,7 @@ class HUcnvFileReader {
     int64_t position;
   };
 
+  void OpenConverterFor(const char* charset);
   void Reset();
   // Makes sure that there is a next character; false at the end.
   bool Fill();
@@ -86,5 +85,5 @@ class HUcnvFileReader {
   std::vector<Character> characters_;
   size_t next_ = 0;
   int64_t end_position_ = 0;  // behind the last character in the buffer
-  std::unique_ptr<UConverter, void (*)(UConverter*)> converter_{nullptr, nullptr};
+  HConverter converter_{nullptr, nullptr};
 };

@@ -17,8 +17,8 @@ class HXmlDocument {
 
   // Replaces the document. False when the file cannot be read (the cause is in `error`), the text
   // is not UTF-8 or holds no element; no document is loaded then.
-  bool LoadFromFile(const char* path, HFileException* error = nullptr);
-  bool LoadFromString(const HString& text);
+  bool LoadFromFile(const HString& path, HFileException* error = nullptr);
+  bool LoadFromString(std::string_view text);
 
   // How many nodes the expression selects; 0 when it selects none or makes no sense.
   int CountNodes(const char* expression) const;
