@@ -30,7 +30,8 @@ bool AssignFromCharset(HString& text, UConverter* converter, std::string_view by
 
 // Encodes text. With `references`, characters that the charset lacks become decimal references.
 // `unmappable` learns whether there were any. False when the text was not valid UTF-8, or without a
-// converter. The converter's one-way fallbacks are never taken: "¥" must not turn into a backslash.
+// converter. Without references a look-alike is taken where the charset has one, so "¥" may turn into a
+// backslash; with them it never is.
 bool ConvertToCharset(const HString& text, UConverter* converter, HByteString& bytes, bool references,
                       bool* unmappable = nullptr);
 
