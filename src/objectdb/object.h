@@ -57,6 +57,7 @@ class HView {
   template <class Interface>
   HView(Interface* view) : kind_(kInterfaceKind<Interface>), view_(view) {}
 
+  bool IsEmpty() const { return !view_; }
   // The view, or null when this is another one.
   template <class Interface>
   Interface* As() const {

@@ -13,11 +13,9 @@ class HCGIArgs : public HProperties {
   static HCGIArgs& GetInstance();
 
   // Whether the name was sent, with or without a value.
-  bool Has(const char* name);
-  // Replaces the first value of the name, or adds the name.
-  void SetValue(const char* name, const HValue& value);
+  bool Has(const char* name) const { return Find(name) != nullptr; }
   // Adds a further value of the name.
-  void AddValue(const char* name, const HValue& value);
+  void AddValue(const char* name, const HValue& value) { Add(name)->value = value; }
   // Removes every value of the name.
   void Remove(const char* name);
 
@@ -29,8 +27,12 @@ class HCGIArgs : public HProperties {
 
  private:
   HString find_name_;
-  int32_t find_index_ = -1;
+  Position find_next_ = nullptr;
 };
 
 // Appends every value of the name that is a number; answers the size of the list.
 int32_t CollectArgIDs(const char* name, HCGIArgs& arguments, HDWordArray& ids);
+
+// The value that a text of the request stands for: a number, a date and the like only when they
+// print back as the same text, so that "007" and a telephone number stay as they were typed.
+HValue ParseArgument(const HString& text);

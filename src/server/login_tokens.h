@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "foundation/string.h"
 
@@ -21,6 +22,8 @@ class HTokenStore {
   void RemoveTokensOfUser(uint32_t user_id, const HString& keep) const;
 
  private:
+  bool IsAlive(const std::string& path) const;
+
   int32_t lifetime_ = 259200;
 };
 

@@ -8,20 +8,23 @@
 // Objects by name, for code that cannot do without them. What is missing or of the wrong kind
 // raises HServerException 501, what cannot be made 502; both reach the error page.
 
-// The child of that name, which offers the view (a kind of HObject::GetInterface; 0 for any). A
-// missing one is made with the given class in the parent's store; without a class it is 501. With
-// the system object as parent the name of a store opens that store, and other missing children are
-// made in the main store. In a store open for reading the new child lives until the request ends.
-HObject* GetOrCreateObject(HObject* parent, const char* name, int32_t view,
+// Any view will do.
+inline constexpr HInterfaceKind kAnyView{};
+
+// The child of that name, which offers the view. A missing one is made with the given class in the
+// parent's store; without a class it is 501. With the system object as parent the name of a store
+// opens that store, and other missing children are made in the main store. In a store open for
+// reading the new child lives until the request ends.
+HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind view,
                            const char* class_name = nullptr);
 
-// The relation of that name. A missing one is made together with its object, when the peer's name
-// and class are given.
+// The relation of that name. A missing list or map is made with the class, when the peers' name for
+// this object and the class are given.
 HObject* GetOrCreateRelation(HObject* object, const char* name, int32_t kind,
                              const char* peer_name = nullptr, const char* class_name = nullptr);
 
 // The member of a collection with that id, which offers the view.
-HObject* GetCollectionOf(HObject* holder, uint32_t id, int32_t view);
+HObject* GetCollectionOf(HObject* holder, uint32_t id, HInterfaceKind view);
 
 // A new object, not yet attached, in the store of another object or in the named store.
 HPersist* NewObjectLike(const char* class_name, HObject* object);

@@ -3,21 +3,23 @@
 #include <cstdint>
 #include <span>
 
+#include "foundation/file_transaction.h"
 #include "foundation/string.h"
 
-// Folders below the user directory, without "/" at the end.
+// Folders below the user directory, without "/" at the end. GetFileDirectory, the folder of stored
+// files, stands with the file steps.
 HString GetDataDirectory();
-HString GetFileDirectory();
 HString GetTempDirectory();
+
+// Makes sure of a folder that only the server's own user can look into.
+void MakePrivateDirectory(const HString& path);
 
 // The one gate for names from outside that become part of a path: false for "..", alone or between
 // separators, and for control characters.
 bool IsSafePathPart(const HString& part);
 
-// The path of a stored file: the folder of attached files and the parts, up to the first empty
-// one. False, and nothing set, for an unsafe part.
+// The path of a stored file: the folder of stored files and the parts, up to the first empty one.
+// False, and nothing set, for an unsafe part.
 bool MakeAttachedFilePath(HString& path, std::span<const HString> parts);
 // The size of a stored file; ids of 0 are left out; 0 when it is missing.
 int64_t GetAttachedFileSizeByIds(const char* area, uint32_t id, uint32_t second_id);
-
-bool IsAbsolutePath(const HString& path);

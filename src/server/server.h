@@ -5,9 +5,9 @@
 
 #include "foundation/properties.h"
 #include "foundation/string.h"
+#include "server/request.h"
 
-// How a request came in. Without a web server the program runs from a command line.
-enum class RequestMethod : int32_t { kCommandLine = 0, kPost = 1, kGet = 2, kHead = 3 };
+struct HThrown;
 
 // The driver of one request: reads it, runs the phases in a fixed order, commits, and only then
 // sends the answer. There is one per process; whoever is special about phones derives from it.
@@ -26,14 +26,14 @@ class HServer {
   // Settings. Both apply only the keys that the file holds; a missing file changes nothing.
   void LoadMainConfig(const HString& path);
   void LoadDebugConfig(const HString& path);
-  // The value of a key of "qx.ini" that another floor knows; the empty value without one.
+  // The value of a key of the settings; the empty value without one.
   HValue GetSetting(const char* section, const char* key) const;
 
   RequestMethod GetMethod() const { return method_; }
   bool IsCommandLine() const { return method_ == RequestMethod::kCommandLine; }
   bool IsPost() const { return method_ == RequestMethod::kPost; }
   // One installation that serves many tenants: other error answers, no operation log.
-  bool IsHosted() const { return hosted_; }
+  bool IsHosted() const;
 
   // The program's name in links, such as "mobigate.exe".
   const HString& GetProgramName() const { return program_name_; }
@@ -59,6 +59,9 @@ class HServer {
   // nothing.
   void FinishRequest();
 
+  // Throws the number that the debug settings name for this point of the request, if they do.
+  void PassFaultPoint(const char* name) const;
+
   // Writes one line to the error log.
   void LogError(const HString& message);
 
@@ -67,6 +70,7 @@ class HServer {
   virtual HString GetPageDirectory() const = 0;
   // Fixes the user directory and publishes it to the whole process, ending with "/".
   virtual void InitUserDirectory();
+  const HString& GetUserDirectory() const { return user_directory_; }
   // The folder that shares page files and texts between installations; may be empty.
   const HString& GetSharedFileDirectory() const { return shared_file_directory_; }
 
@@ -98,10 +102,33 @@ class HServer {
   HString shared_file_directory_;
 
  private:
+  void ApplySettings(const HString& path);
+  bool IsForwarded() const;
+
+  void Serve(int argument_count, char** arguments);
+  // False when the answer is made already.
+  bool Prepare(int argument_count, char** arguments);
+  void SetLogContext();
+  bool IsUnderMaintenance() const;
+  void AnswerWithText(int32_t status, const char* text);
+  bool SwitchPage(const HThrown& thrown);
+  void ReportFailure(const HThrown& thrown);
+  void ShowFailure(const HThrown& thrown);
+  void WriteRedirect();
+  void SendAnswer();
+
   RequestMethod method_ = RequestMethod::kCommandLine;
-  bool hosted_ = false;
-  int32_t response_status_ = 0;
+  HProperties settings_;  // named "section.key"
+  HString user_directory_;
   HString redirect_;
+  HString error_page_;
+  int32_t response_status_ = 0;
+  int32_t error_code_ = 0;
+  int32_t error_line_ = 0;
+  int32_t page_switches_ = 0;
+  bool page_commits_ = true;
+  bool commit_begun_ = false;
+  bool finished_ = false;
 };
 
 // The server of the groupware: the phase of log-in, and the limits of the installation.

@@ -11,10 +11,17 @@ class HTarget;
 // its own, which one request at a time holds.
 class HSession {
  public:
-  ~HSession();
+  // The session of that id, or null: for another form of id, and for a session that has expired or
+  // cannot be read, whose file is removed. HServerException 102 when another request keeps it for
+  // ten seconds.
+  static std::unique_ptr<HSession> Open(const HString& id);
+  // A new session with an id of its own. HServerException 101 when its file cannot be made.
+  static std::unique_ptr<HSession> Create();
+  // Removes the file of a session that is not open; any other text than an id is passed over.
+  static void Delete(const HString& id);
 
-  // Only 40 lower-case hexadecimal digits are a session's id.
-  static bool IsValidId(const HString& id);
+  // Closes the file, and lets the session live on from now.
+  ~HSession();
 
   const HString& GetId() const { return id_; }
   // The object with the named values. Ask again after CommitAndReload.
@@ -25,7 +32,6 @@ class HSession {
   bool CommitAndReload();
 
  private:
-  friend class HSystem;
   HSession(const HString& id, std::unique_ptr<HOdbDatabase> store);
 
   HString id_;

@@ -38,8 +38,9 @@ class HSystem : public HObject {
   HSystem();
   ~HSystem() override;
 
-  // Pages read "Server", "Version", "MajorVersion", "Build", "BuildTimestamp", "ProductID",
-  // "IsPost" and "RequestQuery", set "RedirectTo", and call "SendFile".
+  // Pages read "Server", "Version", "MajorVersion", "Build", "BuildTimestamp", "IsPost" and
+  // "RequestQuery", set "RedirectTo", and call "SendFile". No other property may have a name that
+  // forms use for their fields, since pages find it where a field is missing.
   HValue GetProperty(const char* name) override;
   void SetProperty(const char* name, const HValue& value) override;
   HValue CallMethod(const char* name, const HArgs& arguments) override;
@@ -72,6 +73,8 @@ class HSystem : public HObject {
   HSession& CreateSession();
   // Removes the session at once, also from the disk: a log-out holds whatever follows.
   void DeleteSession();
+  // Saves the changed values of the session now, when it is open.
+  void SaveSession();
   // Closes the session and looks after the log-in tokens; at the end of every request.
   void CloseSession();
 
@@ -91,17 +94,17 @@ class HSystem : public HObject {
                            const char* extension = "odbx") const;
   // True when the store is open now. False for a missing file, with the error information set.
   // HServerException 102 when another request keeps the file, 401 for any other failure.
-  bool OpenDatabaseFile(HDatabase& store, const HString& name,
+  bool OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
                         const StoreFileOptions& options = {});
   bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared);
   // Makes an empty store and opens it for writing; one that another process has made meanwhile is
   // opened instead. HServerException 402 when it cannot be made.
-  void CreateDatabaseFile(HDatabase& store, const HString& name, uint32_t id = 0,
+  void CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id = 0,
                           const char* extension = "odbx");
   // Puts the store's own words about its failure into the log and the error information.
   void ReportDatabaseError(HDatabase& store, const HString& name);
   // The connection that a store joins to be committed with the others; null for one of its own.
-  virtual HSQLiteDatabase* GetSharedTransactionDatabase(HDatabase&) { return nullptr; }
+  virtual HSQLiteDatabase* GetSharedTransactionDatabase(HSQLiteDatabase&) { return nullptr; }
   // The store of that name, open or not; null for an unknown name.
   virtual HDatabase* GetDatabase(const char*) { return nullptr; }
 

@@ -20,7 +20,7 @@ class HQXDataSystem : public HGeneralSystem {
   // name is asked of the hooks and then of the main store.
   HObject* GetObject(const char* name) override;
   HDatabase* GetDatabase(const char* name) override;
-  HSQLiteDatabase* GetSharedTransactionDatabase(HDatabase& store) override;
+  HSQLiteDatabase* GetSharedTransactionDatabase(HSQLiteDatabase& store) override;
   void CloseDatabase() override;
 
   // Before a store opens: 0 by the request's method, 1 to read, 2 to write. An open or unknown

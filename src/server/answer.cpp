@@ -1,0 +1,135 @@
+#include "server/answer.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "foundation/charset.h"
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+
+namespace {
+
+// The charsets that a request may ask for, as the head names them.
+constexpr std::string_view kRequestCharsets[] = {"Shift_JIS", "UTF-8", "EUC-JP", "ISO-2022-JP"};
+
+constexpr char kCharsetMark[] = "charset=";
+
+bool HasControlCharacter(std::string_view text) {
+  return std::any_of(text.begin(), text.end(), [](char c) {
+    return static_cast<unsigned char>(c) < 32 || c == 127;
+  });
+}
+
+// Whether pages are made of such a type, so that the reader must know its charset.
+bool IsTextType(const HString& type) {
+  return type.CompareNoCase("text/", 5) == 0 || type.FindNoCase("xml") >= 0 ||
+         type.FindNoCase("json") >= 0 || type.FindNoCase("javascript") >= 0;
+}
+
+}  // namespace
+
+HAnswer& HAnswer::GetInstance() {
+  static HAnswer answer;
+  return answer;
+}
+
+void HAnswer::SetHeaderLine(std::string_view slot, std::string_view name, std::string_view value) {
+  if (HasControlCharacter(name) || HasControlCharacter(value)) throw HServerException(101);
+  std::string text = std::string(name) + ": " + std::string(value);
+  if (!slot.empty()) {
+    for (HeaderLine& line : header_) {
+      if (line.slot != slot) continue;
+      line.text = std::move(text);
+      return;
+    }
+  }
+  header_.push_back({std::string(slot), std::move(text)});
+}
+
+bool HAnswer::HasHeaderLine(std::string_view name) const {
+  return std::any_of(header_.begin(), header_.end(), [name](const HeaderLine& line) {
+    return line.text.size() > name.size() && line.text[name.size()] == ':' &&
+           IsSameName(std::string_view(line.text).substr(0, name.size()), name);
+  });
+}
+
+void HAnswer::SetType(const HString& type) {
+  if (HasControlCharacter(type)) throw HServerException(101);
+  type_ = type;
+  const int32_t mark = type.FindNoCase(kCharsetMark);
+  if (mark < 0) return;
+  HString charset = type.MidFrom(mark + static_cast<int32_t>(sizeof kCharsetMark - 1))
+                        .SpanExcluding("; \t");
+  charset.TrimChar('"');
+  if (!charset_requested_ && !charset.IsEmpty()) charset_ = charset;
+  type_ = type.Left(mark);
+  type_.TrimRight();
+  type_.TrimRightChar(';');
+}
+
+void HAnswer::SetEncoding(const HString& name) {
+  const int32_t end = name.FindChar(';');
+  charset_ = end < 0 ? name : name.Left(end);
+  references_ = end >= 0 && name.MidFrom(end + 1).CompareNoCase("NCR") == 0;
+}
+
+void HAnswer::SetRequestedEncoding(const HString& name) {
+  for (std::string_view charset : kRequestCharsets) {
+    if (!IsSameName(charset, name.View())) continue;
+    charset_ = charset;
+    charset_requested_ = true;
+  }
+}
+
+void HAnswer::Write(std::string_view text) {
+  if (sent_) {
+    SendText(text);
+  } else {
+    text_ += text;
+  }
+}
+
+bool HAnswer::HasVisibleText() const {
+  return text_.find_first_not_of(" \t\r\n") != std::string::npos;
+}
+
+void HAnswer::DropPage() {
+  text_.clear();
+  type_.Release();
+}
+
+std::string HAnswer::GetTypeLine() const {
+  const HString type = type_.IsEmpty() ? HString("text/html") : type_;
+  std::string line = "Content-Type: " + std::string(type.View());
+  if (IsTextType(type)) line += std::string("; ") + kCharsetMark + std::string(charset_.View());
+  return line;
+}
+
+void HAnswer::Send(int32_t status, bool with_body) {
+  if (sent_) return;
+  sent_ = true;
+  if (!command_line_) {
+    std::string head;
+    if (status) head += "Status: " + std::to_string(status) + "\r\n";
+    for (const HeaderLine& line : header_) head += line.text + "\r\n";
+    if (!HasHeaderLine("Location")) head += GetTypeLine() + "\r\n";
+    head += "\r\n";
+    std::fwrite(head.data(), 1, head.size(), stdout);
+  }
+  if (with_body) SendText(text_);
+  text_.clear();
+  std::fflush(stdout);
+}
+
+void HAnswer::SendText(std::string_view text) {
+  if (text.empty()) return;
+  const bool is_utf8 = command_line_ || IsSameName(charset_.View(), "UTF-8");
+  const HConverter converter = is_utf8 ? HConverter(nullptr, nullptr) : OpenConverter(charset_);
+  if (!converter) {
+    std::fwrite(text.data(), 1, text.size(), stdout);
+    return;
+  }
+  HByteString bytes;
+  ConvertToCharset(text, converter.get(), bytes, references_);
+  std::fwrite(bytes.GetText(), 1, static_cast<size_t>(bytes.GetLength()), stdout);
+}

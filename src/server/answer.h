@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/string.h"
+
+// The answer while it is made: the lines of its head and the text of its page. What everybody may do
+// with it stands in response.h; this class is for the server that drives the request.
+class HAnswer {
+ public:
+  static HAnswer& GetInstance();
+
+  // Adds a line, or replaces the line that was added for the same slot; an empty slot always adds.
+  // Control characters in the name or the value raise HServerException 101.
+  void SetHeaderLine(std::string_view slot, std::string_view name, std::string_view value);
+  bool HasHeaderLine(std::string_view name) const;
+
+  // The type of the page. Its charset, if it names one, becomes the answer's, unless the request
+  // asked for another.
+  void SetType(const HString& type);
+  bool HasType() const { return !type_.IsEmpty(); }
+
+  // The charset, with ";NCR" behind it when numeric references stand for what it lacks.
+  void SetEncoding(const HString& name);
+  // The charset and the references that the request asks for; an unknown charset is ignored.
+  void SetRequestedEncoding(const HString& name);
+  void SetReferences(bool references) { references_ = references; }
+  void SetCommandLine() { command_line_ = true; }
+
+  void Write(std::string_view text);
+  // Whether the page holds anything but white space.
+  bool HasVisibleText() const;
+
+  // Drops the page's text and type. Other lines of the head stay.
+  void DropPage();
+
+  // Sends the head and what is held; from then on text goes straight out. Without a body only the
+  // head is sent.
+  void Send(int32_t status, bool with_body = true);
+  bool IsSent() const { return sent_; }
+
+ private:
+  struct HeaderLine {
+    std::string slot;
+    std::string text;  // "Name: value"
+  };
+
+  void SendText(std::string_view text);
+  std::string GetTypeLine() const;
+
+  std::vector<HeaderLine> header_;
+  HString type_;
+  std::string text_;
+  HString charset_ = "UTF-8";
+  bool references_ = false;
+  bool charset_requested_ = false;
+  bool command_line_ = false;
+  bool sent_ = false;
+};

@@ -1,0 +1,137 @@
+#include "server/argument_reader.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "foundation/character_references.h"
+#include "foundation/charset.h"
+#include "foundation/exception.h"
+#include "foundation/text_functions.h"
+#include "server/arguments.h"
+#include "server/multipart_reader.h"
+#include "server/request.h"
+
+namespace {
+
+constexpr const char* kShiftJis = "Shift_JIS";
+
+HString Decode(const HString& bytes, const HString& charset) {
+  HString text;
+  if (const HConverter converter = OpenConverter(charset)) {
+    AssignFromCharset(text, converter.get(), bytes.View());
+  } else {
+    text = bytes;
+    EnsureUtf8(text);
+  }
+  return text;
+}
+
+}  // namespace
+
+void HArgumentReader::ReadCommandLine(int argument_count, char** arguments) {
+  for (int i = 1; i < argument_count; ++i) {
+    const std::string_view word = arguments[i];
+    const size_t equals = word.find('=');
+    if (equals == std::string_view::npos) {
+      Add({word, "1"});
+    } else if (equals + 1 < word.size()) {
+      Add({word.substr(0, equals), word.substr(equals + 1)});
+    }
+  }
+}
+
+void HArgumentReader::ReadRequest(bool with_body) {
+  std::vector<Field> address = SplitForm(GetRequestVariable("QUERY_STRING").View());
+  std::vector<Field> body;
+  if (with_body) body = ReadBody();
+  for (const auto* fields : {&address, &body}) {
+    for (const Field& field : *fields) {
+      if (IsSameName(field.name.View(), "encoding")) charset_ = field.text;
+    }
+  }
+  AddAddressFields(std::move(address));
+  AddBodyFields(std::move(body));
+}
+
+std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view form) const {
+  std::vector<Field> fields;
+  while (!form.empty()) {
+    const std::string_view pair = form.substr(0, form.find('&'));
+    form.remove_prefix(std::min(form.size(), pair.size() + 1));
+    if (pair.empty()) continue;
+    const size_t equals = std::min(pair.size(), pair.find('='));
+    Field field{pair.substr(0, equals), pair.substr(std::min(pair.size(), equals + 1))};
+    UrlDecodeInPlace(field.name);
+    UrlDecodeInPlace(field.text);
+    fields.push_back(std::move(field));
+  }
+  return fields;
+}
+
+std::vector<HArgumentReader::Field> HArgumentReader::ReadBody() const {
+  HRequestBody body(GetContentLength());
+  const HString type = GetRequestVariable("CONTENT_TYPE");
+  std::vector<Field> fields;
+  if (type.CompareNoCase("multipart/form-data", 19) == 0) {
+    HMultiPartReader reader(body, type);
+    reader.Read([&fields](HString name, HString text) {
+      fields.push_back({std::move(name), std::move(text)});
+    });
+    return fields;
+  }
+  return SplitForm(body.ReadAll());
+}
+
+// Links are written by code and by hand, so each text stands for itself.
+void HArgumentReader::AddAddressFields(std::vector<Field> fields) {
+  for (Field& field : fields) {
+    for (HString* text : {&field.name, &field.text}) {
+      if (!charset_.IsEmpty()) {
+        *text = Decode(*text, charset_);
+      } else if (!IsValidUtf8(text->View())) {
+        *text = ShiftJisToUtf8(text->View());
+      }
+    }
+    Add(field);
+  }
+}
+
+// A browser sends a whole form in one charset. Half-width katakana are the one Shift_JIS text that
+// often looks like UTF-8 too, and what it looks like then is hardly ever meant.
+void HArgumentReader::AddBodyFields(std::vector<Field> fields) {
+  bool is_utf8 = true;
+  bool is_ascii = true;
+  bool is_katakana = true;
+  for (const Field& field : fields) {
+    for (const HString* text : {&field.name, &field.text}) {
+      is_utf8 = is_utf8 && IsValidUtf8(text->View());
+      for (char byte : *text) {
+        const auto code = static_cast<unsigned char>(byte);
+        if (code < 0x80) continue;
+        is_ascii = false;
+        if (code < 0xA1 || code > 0xDF) is_katakana = false;
+      }
+    }
+  }
+  HString charset = charset_;
+  if (charset.IsEmpty()) {
+    charset = is_utf8 && (is_ascii || !is_katakana) ? "UTF-8" : kShiftJis;
+  }
+  // What a page's charset lacks, browsers send as references.
+  const bool has_references = is_ascii || charset.CompareNoCase(kShiftJis) == 0;
+  for (Field& field : fields) {
+    if (charset.CompareNoCase("UTF-8") != 0) {
+      field.name = Decode(field.name, charset);
+      field.text = Decode(field.text, charset);
+    }
+    EnsureUtf8(field.name);
+    EnsureUtf8(field.text);
+    if (has_references) DecodeNumericCharRefs(field.text, false);
+    Add(field);
+  }
+}
+
+void HArgumentReader::Add(const Field& field) {
+  set_text_(*HCGIArgs::GetInstance().Add(field.name), field.text);
+}

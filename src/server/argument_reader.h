@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "foundation/arrays.h"
+#include "foundation/properties.h"
+#include "foundation/string.h"
+
+// Reads the arguments of the request into HCGIArgs and its files into HMultiPart.
+//
+// Pages reach phones in Shift_JIS, while code also writes UTF-8 into links, and no browser tells
+// which of the two it answers in. So the bytes themselves decide, unless the argument "encoding"
+// names a charset.
+class HArgumentReader {
+ public:
+  // Gives an argument its value.
+  using SetText = std::function<void(HProperty& argument, const HString& text)>;
+  explicit HArgumentReader(SetText set_text) : set_text_(std::move(set_text)) {}
+
+  // "name=value"; a word without "=" is the name of the value 1, and an empty value is left out.
+  void ReadCommandLine(int argument_count, char** arguments);
+  // The address's arguments, then the body's. HServerException 10601 for a body that is too large,
+  // ends early or cannot be understood.
+  void ReadRequest(bool with_body);
+
+ private:
+  struct Field {
+    HString name;
+    HString text;  // the bytes as they were sent
+  };
+
+  std::vector<Field> SplitForm(std::string_view form) const;
+  std::vector<Field> ReadBody() const;
+  void AddAddressFields(std::vector<Field> fields);
+  void AddBodyFields(std::vector<Field> fields);
+  void Add(const Field& field);
+
+  SetText set_text_;
+  HString charset_;  // as the request names it
+};

@@ -1,0 +1,131 @@
+#include "server/multipart_reader.h"
+
+#include <cstdio>
+
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+
+namespace {
+
+constexpr int32_t kBodyRefused = 10601;
+constexpr size_t kMaxPartHead = 65536;
+
+// The parameter of a header line: the text of `filename` in "form-data; name=x; filename="a.txt"".
+// Browsers send a quote within a name as "%22", and older ones a backslash as it is.
+bool GetParameter(std::string_view line, std::string_view name, HString& value) {
+  for (size_t at = line.find(';'); at != std::string_view::npos; at = line.find(';', at)) {
+    at = line.find_first_not_of("; \t", at);
+    if (at == std::string_view::npos) return false;
+    const size_t equals = line.find('=', at);
+    if (equals == std::string_view::npos) return false;
+    const bool wanted = IsSameName(line.substr(at, equals - at), name);
+    const bool quoted = equals + 1 < line.size() && line[equals + 1] == '"';
+    const size_t begin = equals + (quoted ? 2 : 1);
+    const size_t end = std::min(line.size(), line.find(quoted ? '"' : ';', begin));
+    if (wanted) {
+      value = line.substr(begin, end - begin);
+      return true;
+    }
+    at = end;
+  }
+  return false;
+}
+
+// The line of that name within a part's head, without its name.
+std::string_view FindHeaderLine(std::string_view head, std::string_view name) {
+  while (!head.empty()) {
+    const std::string_view line = head.substr(0, head.find("\r\n"));
+    head.remove_prefix(std::min(head.size(), line.size() + 2));
+    const size_t colon = line.find(':');
+    if (colon == std::string_view::npos || !IsSameName(line.substr(0, colon), name)) continue;
+    return line.substr(std::min(line.size(), line.find_first_not_of(" \t", colon + 1)));
+  }
+  return {};
+}
+
+}  // namespace
+
+int32_t HRequestBody::Read(char* buffer, int32_t size) {
+  size = std::min(size, rest_);
+  if (size <= 0) return 0;
+  const size_t read = std::fread(buffer, 1, static_cast<size_t>(size), stdin);
+  if (read == 0) throw HServerException(kBodyRefused);
+  rest_ -= static_cast<int32_t>(read);
+  return static_cast<int32_t>(read);
+}
+
+std::string HRequestBody::ReadAll() {
+  std::string text;
+  char block[16384];
+  while (const int32_t size = Read(block, sizeof block)) text.append(block, static_cast<size_t>(size));
+  return text;
+}
+
+HMultiPartReader::HMultiPartReader(HRequestBody& body, const HString& content_type) : body_(body) {
+  HString boundary;
+  if (!GetParameter(content_type.View(), "boundary", boundary) || boundary.IsEmpty()) {
+    throw HServerException(kBodyRefused);
+  }
+  delimiter_ = "\r\n--" + std::string(boundary.View());
+  // The first delimiter has no line before it.
+  buffer_ = "\r\n";
+}
+
+bool HMultiPartReader::Fill() {
+  char block[16384];
+  const int32_t size = body_.Read(block, sizeof block);
+  buffer_.append(block, static_cast<size_t>(size));
+  return size > 0;
+}
+
+void HMultiPartReader::ReadUntil(std::string_view delimiter, const AddBytes& add) {
+  for (;;) {
+    const size_t found = buffer_.find(delimiter);
+    if (found != std::string::npos) {
+      add(std::string_view(buffer_).substr(0, found));
+      buffer_.erase(0, found + delimiter.size());
+      return;
+    }
+    // The delimiter may have begun at the end of what is here.
+    if (buffer_.size() > delimiter.size()) {
+      const size_t safe = buffer_.size() - delimiter.size();
+      add(std::string_view(buffer_).substr(0, safe));
+      buffer_.erase(0, safe);
+    }
+    if (!Fill()) throw HServerException(kBodyRefused);
+  }
+}
+
+std::string HMultiPartReader::ReadText(std::string_view delimiter) {
+  std::string text;
+  ReadUntil(delimiter, [&text](std::string_view bytes) { text += bytes; });
+  return text;
+}
+
+void HMultiPartReader::Read(const AddText& add_text) {
+  ReadUntil(delimiter_, [](std::string_view) {});
+  for (;;) {
+    while (buffer_.size() < 2 && Fill()) {
+    }
+    if (buffer_.starts_with("--")) break;
+    std::string head;
+    ReadUntil("\r\n\r\n", [&head](std::string_view bytes) {
+      head += bytes;
+      if (head.size() > kMaxPartHead) throw HServerException(kBodyRefused);
+    });
+    const std::string_view disposition = FindHeaderLine(head, "Content-Disposition");
+    HString name;
+    HString file_name;
+    GetParameter(disposition, "name", name);
+    if (!GetParameter(disposition, "filename", file_name)) {
+      add_text(std::move(name), HString(ReadText(delimiter_)));
+      continue;
+    }
+    HFileItem& item = HMultiPart::GetInstance().AddFile(
+        name, file_name, HString(FindHeaderLine(head, "Content-Type")));
+    ReadUntil(delimiter_, [&item](std::string_view bytes) { item.Append(bytes); });
+    HMultiPart::GetInstance().FinishFile();
+  }
+  // What follows the last delimiter is nobody's, but the web server wants it read.
+  while (Fill()) buffer_.clear();
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "foundation/string.h"
+#include "server/uploads.h"
+
+// The body of the request, read in blocks. It never reads beyond the announced length.
+// HServerException 10601 when the body ends before that.
+class HRequestBody {
+ public:
+  explicit HRequestBody(int32_t length) : rest_(length) {}
+
+  std::string ReadAll();
+  // Up to `size` further bytes; 0 at the end of the body.
+  int32_t Read(char* buffer, int32_t size);
+
+ private:
+  int32_t rest_;
+};
+
+// Takes a multipart form apart while it comes in: texts go to the caller, files to the disk, so that
+// memory does not grow with an upload.
+class HMultiPartReader {
+ public:
+  HMultiPartReader(HRequestBody& body, const HString& content_type);
+
+  using AddText = std::function<void(HString name, HString text)>;
+  // Files become members of HMultiPart; a file field that was left blank is passed over.
+  // HServerException 10601 for a form that is malformed or cut off.
+  void Read(const AddText& add_text);
+
+ private:
+  using AddBytes = std::function<void(std::string_view bytes)>;
+
+  // Hands over everything up to the next delimiter, which is taken too.
+  void ReadUntil(std::string_view delimiter, const AddBytes& add);
+  std::string ReadText(std::string_view delimiter);
+  bool Fill();
+
+  HRequestBody& body_;
+  std::string delimiter_;
+  std::string buffer_;
+};

@@ -1,0 +1,90 @@
+#include "server/named_objects.h"
+
+#include "foundation/exception.h"
+#include "objectdb/collection.h"
+#include "objectdb/database.h"
+#include "objectdb/relation.h"
+#include "objectdb/target.h"
+#include "server/system.h"
+
+namespace {
+
+constexpr int32_t kMissing = 501;
+constexpr int32_t kCannotMake = 502;
+constexpr const char* kMainStore = "Plexon";
+
+HObject* RequireView(HObject* object, HInterfaceKind view) {
+  if (!object || (view != kAnyView && object->GetInterface(view).IsEmpty())) {
+    throw HServerException(kMissing);
+  }
+  return object;
+}
+
+HPersist* NewObject(HDatabase* store, const char* class_name) {
+  HPersist* object = store ? store->CreateObject(class_name) : nullptr;
+  if (!object) throw HServerException(kCannotMake);
+  return object;
+}
+
+// The store that new children of the object belong to.
+HDatabase* GetStoreOf(HObject* object) {
+  if (HPersist* persist = AsPersist(object)) return persist->GetDatabase();
+  auto* system = dynamic_cast<HSystem*>(object);
+  return system ? system->GetDatabase(kMainStore) : nullptr;
+}
+
+}  // namespace
+
+HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind view,
+                           const char* class_name) {
+  if (!parent) throw HServerException(kMissing);
+  HObject* child = parent->GetObject(name);
+  if (!child && class_name) {
+    child = NewObject(GetStoreOf(parent), class_name);
+    if (!parent->SetObject(name, child)) throw HServerException(kCannotMake);
+  }
+  return RequireView(child, view);
+}
+
+HObject* GetOrCreateRelation(HObject* object, const char* name, int32_t kind,
+                             const char* peer_name, const char* class_name) {
+  HTarget* target = AsTarget(object);
+  if (!target) throw HServerException(kMissing);
+  if (HObject* relation = target->GetRelation(name)) return relation;
+  const bool has_object = kind == kOneToMany || kind == kManyToMany || kind == kKeyed;
+  if (!has_object || !peer_name || !class_name) throw HServerException(kMissing);
+  HPersist* made = NewObject(target->GetDatabase(), class_name);
+  if (!target->CreateRelation(name, made, peer_name, kind)) throw HServerException(kCannotMake);
+  return made;
+}
+
+HObject* GetCollectionOf(HObject* holder, uint32_t id, HInterfaceKind view) {
+  HCollection* collection = AsCollection(holder);
+  if (!collection) throw HServerException(kMissing);
+  return RequireView(collection->GetByOID(id), view);
+}
+
+HPersist* NewObjectLike(const char* class_name, HObject* object) {
+  HPersist* persist = AsPersist(object);
+  return NewObject(persist ? persist->GetDatabase() : nullptr, class_name);
+}
+
+HPersist* NewObjectInDatabase(const char* class_name, const char* store_name) {
+  HSystem& system = GetCurrentSystem();
+  system.GetObject(store_name);  // opens the store on its first use
+  return NewObject(system.GetDatabase(store_name), class_name);
+}
+
+HObject* FindCollectionItemByName(HCollection* collection, const HString& text, const char* key,
+                                  uint32_t id_to_skip) {
+  if (!collection) return nullptr;
+  for (HIterator* items = collection->GetIterator(); items->HasNext();) {
+    HObject* item = items->Next();
+    if (item->GetOID() != id_to_skip && item->GetProperty(key).GetString() == text) return item;
+  }
+  return nullptr;
+}
+
+HObject* GetUsersObject() {
+  return RequireView(GetCurrentSystem().GetObject("Users"), HInterfaceKind::kCollection);
+}

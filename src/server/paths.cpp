@@ -1,0 +1,62 @@
+#include "server/paths.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "foundation/directory.h"
+#include "foundation/file.h"
+#include "server/server.h"
+
+namespace {
+
+HString GetUserPath(const char* path) { return GetCurrentServer().GetUserDirectory() + path; }
+
+}  // namespace
+
+HString GetDataDirectory() { return GetUserPath("xn5/data"); }
+
+HString GetTempDirectory() { return GetUserPath("xn5/tmp"); }
+
+void MakePrivateDirectory(const HString& path) {
+  if (IsDirectory(path) || !CreateDirectoryPath(path)) return;
+  std::error_code ignored;
+  std::filesystem::permissions(path.GetText(), std::filesystem::perms::owner_all, ignored);
+}
+
+bool IsSafePathPart(const HString& part) {
+  const auto is_separator = [](char c) { return c == '/' || c == '\\'; };
+  std::string_view rest = part.View();
+  if (std::any_of(rest.begin(), rest.end(),
+                  [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; })) {
+    return false;
+  }
+  for (;;) {
+    const auto end = std::find_if(rest.begin(), rest.end(), is_separator);
+    if (std::string_view(rest.begin(), end) == "..") return false;
+    if (end == rest.end()) return true;
+    rest.remove_prefix(static_cast<size_t>(end - rest.begin()) + 1);
+  }
+}
+
+bool MakeAttachedFilePath(HString& path, std::span<const HString> parts) {
+  HString joined = GetFileDirectory();
+  for (const HString& part : parts) {
+    if (part.IsEmpty()) break;
+    if (!IsSafePathPart(part)) return false;
+    joined += "/";
+    joined += part;
+  }
+  path = joined;
+  return true;
+}
+
+int64_t GetAttachedFileSizeByIds(const char* area, uint32_t id, uint32_t second_id) {
+  std::vector<HString> parts{area};
+  for (uint32_t number : {id, second_id}) {
+    if (number) parts.emplace_back(std::to_string(number));
+  }
+  HString path;
+  platform::FileStatus status;
+  if (!MakeAttachedFilePath(path, parts) || StatUtf8Path(path, status) != 0) return 0;
+  return status.is_directory ? 0 : static_cast<int64_t>(status.size);
+}

@@ -1,0 +1,93 @@
+#include "server/request.h"
+
+#include <algorithm>
+
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+#include "foundation/system_services.h"
+#include "server/server.h"
+
+namespace {
+
+constexpr Named<RequestMethod> kMethods[] = {
+    {"POST", RequestMethod::kPost},
+    {"GET", RequestMethod::kGet},
+    {"HEAD", RequestMethod::kHead},
+};
+
+// The client writes the host's name itself, and it ends up in links and mails.
+bool IsHostName(const HString& name) {
+  return !name.IsEmpty() && std::all_of(name.begin(), name.end(), [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
+           c == '.' || c == '-' || c == ':' || c == '[' || c == ']';
+  });
+}
+
+bool IsSwitchedOn(const HString& variable) { return variable == "1" || !variable.CompareNoCase("on"); }
+
+}  // namespace
+
+std::optional<RequestMethod> ReadRequestMethod() {
+  HString name;
+  if (!GetEnvironment("REQUEST_METHOD", name)) return RequestMethod::kCommandLine;
+  const RequestMethod* method = FindNamed(kMethods, name.View());
+  return method ? std::optional(*method) : std::nullopt;
+}
+
+HString GetRequestVariable(const char* name) {
+  HString value;
+  GetEnvironment(name, value);
+  return value;
+}
+
+int32_t GetContentLength() {
+  const HString text = GetRequestVariable("CONTENT_LENGTH");
+  int64_t length = 0;
+  for (char digit : text) {
+    if (digit < '0' || digit > '9') throw HServerException(10601);
+    length = length * 10 + (digit - '0');
+    if (length >= INT32_MAX) throw HServerException(10601);
+  }
+  return static_cast<int32_t>(length);
+}
+
+bool HServer::IsHttps() const {
+  return IsSwitchedOn(GetRequestVariable("HTTPS")) ||
+         (IsForwarded() && IsSwitchedOn(GetRequestVariable("HTTP_X_TARVEX_REMOTE_SSL")));
+}
+
+bool HServer::GetBaseURL(HString& address) const {
+  address = GetSetting("Server", "URL").GetString();
+  if (address.IsEmpty()) {
+    HString host = GetRequestVariable("HTTP_HOST");
+    if (!IsHostName(host)) {
+      host = GetRequestVariable("SERVER_NAME");
+      if (!IsHostName(host)) return false;
+      const HString port = GetRequestVariable("SERVER_PORT");
+      if (!port.IsEmpty() && port != "80" && port != "443") host += ":" + std::string(port.View());
+    }
+    const HString script = GetRequestVariable("SCRIPT_NAME");
+    address = IsHttps() ? "https://" : "http://";
+    address += host;
+    address += script.Left(script.ReverseFindChar('/') + 1);
+  }
+  if (address.GetLastChar() != '/') address += '/';
+  return true;
+}
+
+HString HServer::GetOwnURL() const {
+  HString address;
+  return GetBaseURL(address) ? address + program_name_ : HString();
+}
+
+bool HServer::GetRemoteAddress(HString& address) const {
+  address = GetRequestVariable("REMOTE_ADDR");
+  if (IsForwarded()) {
+    // Whatever stands before the last entry was written by the visitor.
+    const HString forwarded = GetRequestVariable("HTTP_X_FORWARDED_FOR");
+    HString last = forwarded.MidFrom(forwarded.ReverseFindChar(',') + 1);
+    last.Trim();
+    if (!last.IsEmpty()) address = last;
+  }
+  return !address.IsEmpty();
+}

@@ -1,0 +1,79 @@
+#include "server/response.h"
+
+#include <cstdio>
+
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "server/answer.h"
+#include "server/mime_types.h"
+#include "server/paths.h"
+#include "server/server.h"
+
+void WriteOutput(std::string_view text) { HAnswer::GetInstance().Write(text); }
+
+void WriteOutputUtf8(const char* text) { WriteOutput(text ? text : ""); }
+
+void AddHeaderLine(std::string_view name, std::string_view value) {
+  HAnswer::GetInstance().SetHeaderLine("", name, value);
+}
+
+void WriteResponseHead(const HString& type) {
+  if (IsResponseHeadWritten()) return;
+  WriteSecurityHeaders();
+  HAnswer::GetInstance().SetType(type);
+}
+
+bool IsResponseHeadWritten() { return HAnswer::GetInstance().HasType(); }
+
+void WriteSecurityHeaders() {
+  HAnswer& answer = HAnswer::GetInstance();
+  const HServer& server = GetCurrentServer();
+  const auto write = [&answer](std::string_view name, std::string_view value) {
+    answer.SetHeaderLine(name, name, value);
+  };
+  write("X-Content-Type-Options", "nosniff");
+  // The session's id stands in the addresses of pages, so no other site may learn them.
+  write("Referrer-Policy", "same-origin");
+  const HString frames = server.GetSetting("Server", "FrameOptions").GetString();
+  if (!frames.IsEmpty()) write("X-Frame-Options", frames);
+  if (!server.IsHosted()) write("X-XSS-Protection", "1; mode=block");
+}
+
+void SetOutputEncoding(const HString& name) { HAnswer::GetInstance().SetEncoding(name); }
+
+void FlushOutputBuffer() {
+  HServer& server = GetCurrentServer();
+  server.FinishRequest();
+  HAnswer::GetInstance().Send(server.GetResponseStatus());
+}
+
+void SetOutputBuffering(bool enable, int32_t) {
+  if (!enable) FlushOutputBuffer();
+}
+
+void SendStoredFile(std::span<const HString> path_parts, const HString& file_name) {
+  HString path;
+  HFile file;
+  if (!MakeAttachedFilePath(path, path_parts) || !IsFile(path) ||
+      !file.Open(path, kFileRead | kFileDenyNone | kFileBinary)) {
+    throw HServerException(10302);
+  }
+  HMIMEFile type;
+  type.SetFileName(file_name);
+
+  HAnswer& answer = HAnswer::GetInstance();
+  answer.DropPage();
+  WriteResponseHead(type.GetType());
+  AddHeaderLine("Content-Length", std::to_string(file.GetLength()));
+  AddHeaderLine("Content-Disposition",
+                MakeContentDisposition(type.IsSafeToShow() ? "inline" : "attachment", file_name));
+  HServer& server = GetCurrentServer();
+  server.FinishRequest();
+  answer.Send(server.GetResponseStatus());
+
+  char block[65536];
+  while (const int32_t size = file.Read(block, sizeof block)) {
+    if (std::fwrite(block, 1, static_cast<size_t>(size), stdout) != static_cast<size_t>(size)) break;
+  }
+  std::fflush(stdout);
+}

@@ -1,0 +1,341 @@
+#include "server/server.h"
+
+#include <csignal>
+
+#include "foundation/config_file.h"
+#include "foundation/directory.h"
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "foundation/log.h"
+#include "foundation/operation_log.h"
+#include "objectdb/sqlite_database.h"
+#include "objectdb/transaction_connection.h"
+#include "platform/environment.h"
+#include "platform/file_system.h"
+#include "server/answer.h"
+#include "server/argument_reader.h"
+#include "server/arguments.h"
+#include "server/paths.h"
+#include "server/response.h"
+#include "server/server_context.h"
+#include "server/system.h"
+#include "server/thrown.h"
+#include "server/uploads.h"
+
+namespace {
+
+constexpr int32_t kMaxPageSwitches = 4;
+constexpr int32_t kPageMissing = 302;
+constexpr int32_t kUploadRefused = 10302;
+
+HServer* current_server = nullptr;
+PageRunner page_runner{};
+
+HString GetPageErrorText() {
+  return page_runner.get_error_text ? page_runner.get_error_text() : HString();
+}
+
+// Reads "2:00" into minutes since midnight.
+bool ReadMinutes(const HString& text, int32_t& minutes) {
+  const int32_t colon = text.FindChar(':');
+  if (colon <= 0) return false;
+  const int32_t hour = HValue(text.Left(colon)).GetLong();
+  const int32_t minute = HValue(text.MidFrom(colon + 1)).GetLong();
+  minutes = hour * 60 + minute;
+  return hour >= 0 && hour <= 24 && minute >= 0 && minute < 60;
+}
+
+}  // namespace
+
+HServer::HServer() { current_server = this; }
+
+HServer::~HServer() {
+  if (current_server == this) current_server = nullptr;
+}
+
+HServer& GetCurrentServer() {
+  if (!current_server) throw HServerException(501);
+  return *current_server;
+}
+
+HGeneralServer& GetCurrentGeneralServer() {
+  auto* server = dynamic_cast<HGeneralServer*>(&GetCurrentServer());
+  if (!server) throw HServerException(101);
+  return *server;
+}
+
+void SetPageRunner(const PageRunner& runner) { page_runner = runner; }
+
+void HServer::Run(int argument_count, char** arguments) {
+  // A visitor who goes away must not end the process before it has cleaned up.
+  std::signal(SIGPIPE, SIG_IGN);
+  HServerContext context(*this);
+  const std::optional<RequestMethod> method = ReadRequestMethod();
+  if (!method) {
+    AddHeaderLine("Allow", "GET, HEAD, POST");
+    AnswerWithText(405, "Method Not Allowed");
+    return;
+  }
+  method_ = *method;
+  if (IsCommandLine()) HAnswer::GetInstance().SetCommandLine();
+  if (!CheckUserDirectory()) {
+    AnswerWithText(0, "User directory is not found.");
+    return;
+  }
+  Serve(argument_count, arguments);
+  HMultiPart::GetInstance().RemoveAll();
+}
+
+void HServer::Serve(int argument_count, char** arguments) {
+  HAnswer& answer = HAnswer::GetInstance();
+  bool prepared = false;
+  for (bool done = false; !done;) {
+    try {
+      if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) return;
+      if (method_ != RequestMethod::kHead) {
+        PassFaultPoint("PreScript");
+        RunPageScript(page_.IsEmpty() ? GetDefaultPage() : page_, HProperties());
+        PassFaultPoint("PostScript");
+        OnScriptFinished();
+      }
+      FinishRequest();
+      done = true;
+    } catch (...) {
+      const HThrown thrown(std::current_exception());
+      if (answer.IsSent()) {
+        ReportFailure(thrown);  // too late to tell the user
+        done = true;
+      } else if (!SwitchPage(thrown)) {
+        ShowFailure(thrown);
+        done = true;
+      }
+    }
+  }
+  try {
+    FinishRequest();
+  } catch (...) {
+    ReportFailure(HThrown(std::current_exception()));
+  }
+  SendAnswer();
+}
+
+bool HServer::Prepare(int argument_count, char** arguments) {
+  PrepareTransactionDatabase(GetDataDirectory() + "/transaction", GetTempDirectory());
+  ParseRequest(argument_count, arguments);
+  SetLogContext();
+  HAnswer& answer = HAnswer::GetInstance();
+  HCGIArgs& values = HCGIArgs::GetInstance();
+  answer.SetRequestedEncoding(values.GetValue("oencoding").GetString());
+  const HValue references = values.GetValue("EncodeNCR");
+  if (!references.IsEmpty()) answer.SetReferences(references.GetLong() != 0);
+
+  PassFaultPoint("Maintenance");
+  if (IsUnderMaintenance()) {
+    AnswerWithText(503, "Maintenance");
+    return false;
+  }
+  PassFaultPoint("InitLogin");
+  InitLogin();
+  // A log-in holds even when the first page then fails.
+  GetCurrentSystem().SaveSession();
+  PassFaultPoint("InitPage");
+  InitPage();
+  PassFaultPoint("InitInstance");
+  SetLogContext();
+  if (HMultiPart::GetInstance().GetCount() > 0 && !values.Has("UseIFrame")) {
+    throw HServerException(kUploadRefused);
+  }
+  return true;
+}
+
+void HServer::ParseRequest(int argument_count, char** arguments) {
+  HArgumentReader reader([this](HProperty& argument, const HString& text) {
+    SetArgumentText(argument, text);
+  });
+  if (IsCommandLine()) {
+    reader.ReadCommandLine(argument_count, arguments);
+  } else {
+    reader.ReadRequest(IsPost());
+  }
+}
+
+void HServer::SetArgumentText(HProperty& argument, const HString& text) {
+  argument.value = ParseArgument(text);
+}
+
+// The window may pass midnight: "23:00-4:30".
+bool HServer::IsUnderMaintenance() const {
+  std::string line;
+  if (platform::ReadWholeFile(ToSystemPath((GetDataDirectory() + "/maintenance").View()), line)) {
+    return false;
+  }
+  HString window(line);
+  window.Trim();
+  const int32_t dash = window.FindChar('-');
+  int32_t begin = 0, end = 0;
+  if (dash < 0 || !ReadMinutes(window.Left(dash), begin) ||
+      !ReadMinutes(window.MidFrom(dash + 1), end)) {
+    return false;
+  }
+  const HTime now = GetCurrentSystem().GetRequestDateTime().time;
+  const int32_t minute = now.hour * 60 + now.minute;
+  return begin <= end ? minute >= begin && minute < end : minute >= begin || minute < end;
+}
+
+void HServer::RunPageScript(const HString& page, const HProperties& variables) {
+  if (!page_runner.run) throw HServerException(kPageMissing);
+  try {
+    page_runner.run(page, variables);
+  } catch (const HServerException& exception) {
+    if (exception.GetCode() == kPageMissing) response_status_ = 404;
+    throw;
+  }
+}
+
+void HServer::FinishRequest() {
+  if (finished_) return;
+  if (page_commits_) {
+    // From here on the request is done as a whole or not at all, whoever wants the process to end.
+    std::signal(SIGTERM, SIG_IGN);
+    commit_begun_ = true;
+    HSQLiteDatabase::SetFinalCommitPhase(true);
+    CommitSystem();
+  }
+  finished_ = true;
+  CloseSystem();
+}
+
+void HServer::CommitSystem() { GetCurrentSystem().Commit(); }
+
+void HServer::CloseSystem() {
+  GetCurrentSystem().Close();
+  DiscardOpenSQLiteDatabase();
+}
+
+bool HServer::SwitchPage(const HThrown& thrown) {
+  if (thrown.page.IsEmpty() || ++page_switches_ > kMaxPageSwitches) return false;
+  HAnswer::GetInstance().DropPage();
+  redirect_.Release();
+  page_ = thrown.page;
+  page_commits_ = thrown.commits;
+  return true;
+}
+
+void HServer::ReportFailure(const HThrown& thrown) {
+  HString message = HString::Formatted("error %ld", thrown.code);
+  for (const HString& part : {thrown.message, GetPageErrorText()}) {
+    if (!part.IsEmpty()) message += ": " + std::string(part.View());
+  }
+  OnError(message);
+}
+
+void HServer::ShowFailure(const HThrown& thrown) {
+  HAnswer& answer = HAnswer::GetInstance();
+  answer.DropPage();
+  redirect_.Release();
+  HSystem& system = GetCurrentSystem();
+  if (commit_begun_) system.CloseStores();
+  system.SetReadOnly();
+  page_commits_ = false;
+  finished_ = false;
+
+  // Too many switches say nothing about what went wrong.
+  error_code_ = thrown.page.IsEmpty() ? thrown.code : 101;
+  error_line_ = thrown.line;
+  ReportFailure(thrown);
+  if (IsCommandLine()) {
+    answer.Write(HString::Formatted("Error : %d\n", error_code_));
+    const HString place = GetPageErrorText();
+    if (!place.IsEmpty()) answer.Write(place + "\n");
+    return;
+  }
+  try {
+    ShowError(error_code_);
+  } catch (...) {
+    ReportFailure(HThrown(std::current_exception()));
+    answer.DropPage();
+    WriteResponseHead("text/html");
+    answer.Write(HString::Formatted("<html><body>Error : %d</body></html>\n", error_code_));
+    return;
+  }
+  try {
+    OnErrorPageShown(error_page_);
+  } catch (...) {
+    ReportFailure(HThrown(std::current_exception()));
+  }
+}
+
+void HServer::OutputErrorPage(const HString& page) {
+  error_page_ = page;
+  HAnswer::GetInstance().SetHeaderLine("X-Tarvex-Error", "X-Tarvex-Error",
+                                       std::to_string(error_code_));
+  HProperties variables;
+  variables.SetValue("ErrorCode", error_code_);
+  variables.SetValue("ErrorLine", error_line_);
+  variables.SetValue("ErrorInfo", GetCurrentSystem().GetErrorInfo());
+  RunPageScript(page, variables);
+}
+
+void HServer::AnswerWithText(int32_t status, const char* text) {
+  WriteResponseHead("text/html");
+  WriteOutput(text);
+  HAnswer::GetInstance().Send(status);
+}
+
+void HServer::SendAnswer() {
+  HAnswer& answer = HAnswer::GetInstance();
+  if (answer.IsSent()) return;
+  // A form's page that shows nothing leads on to another page, so that reloading repeats nothing.
+  if (!answer.HasType() && !answer.HasVisibleText() && (IsPost() || !redirect_.IsEmpty()) &&
+      !IsCommandLine()) {
+    WriteRedirect();
+  }
+  WriteResponseHead("text/html");
+  answer.Send(response_status_, method_ != RequestMethod::kHead);
+}
+
+void HServer::WriteRedirect() {
+  HString query = redirect_;
+  HString session;
+  const HSystem& system = GetCurrentSystem();
+  if (query.IsEmpty() && GetCurrentSystem().GetSessionCookie(session)) {
+    query = HString::Formatted("%s=%s", system.GetSessionCookieName(), session);
+  }
+  // An absolute address, so that the browser and not the web server follows it.
+  HString address;
+  GetBaseURL(address);
+  address += program_name_;
+  if (!query.IsEmpty()) address += "?" + std::string(query.View());
+  AddHeaderLine("Location", address);
+  response_status_ = 302;
+}
+
+void HServer::InitUserDirectory() {
+  HString directory = user_directory_setting_;
+  if (!IsAbsolutePath(directory.View())) {
+    directory = platform::ProgramDirectory() + "/" + std::string(directory.View());
+  }
+  directory = ToSystemPath(directory.View());
+  directory.TrimRightChar('/');
+  user_directory_ = directory + "/";
+  SetFileDirectory(user_directory_ + "xn5/file");
+}
+
+void HServer::SetLogContext() {
+  constexpr const char* kMethodNames[] = {"", "POST", "GET", "HEAD"};
+  const HString page = page_.IsEmpty() ? HCGIArgs::GetInstance().GetValue("page").GetString() : page_;
+  LogSetContext(GetCurrentSystem().GetRequestTime(), GetSetting("Server", "HostedDomain").GetString(),
+                kMethodNames[static_cast<int32_t>(method_)], page);
+}
+
+void HServer::LogError(const HString& message) {
+  LogWriteText(LogIsEnabled(kLogMain) ? kLogMain : kLogError, message);
+}
+
+void HServer::PassFaultPoint(const char* name) const {
+  const HValue point = GetSetting("Debug", "ThrowPoint");
+  if (point.GetString().CompareNoCase(name) != 0 || point.IsEmpty()) return;
+  throw HServerException(GetSetting("Debug", "ThrowException").GetLong());
+}
+
+void HGeneralServer::InitLogin() { GetCurrentSystem().InitLogin(); }

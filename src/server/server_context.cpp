@@ -1,0 +1,37 @@
+#include "server/server_context.h"
+
+#include "objectdb/target.h"
+#include "server/resources.h"
+#include "server/response.h"
+#include "server/server.h"
+#include "server/system.h"
+
+int32_t HServerContext::GetTimeStamp() const { return GetCurrentSystem().GetRequestTime(); }
+
+int32_t HServerContext::GetUserId() const {
+  const HTarget* user = GetCurrentSystem().GetLoginUser();
+  return user ? static_cast<int32_t>(user->GetOID()) : 0;
+}
+
+HString HServerContext::GetUserName() const {
+  HTarget* user = GetCurrentSystem().GetLoginUser();
+  return user ? user->GetProperty("Name").GetString() : HString();
+}
+
+HString HServerContext::GetRemoteAddress() const {
+  HString address;
+  server_.GetRemoteAddress(address);
+  return address;
+}
+
+HString HServerContext::GetUserDirectory() const { return server_.GetUserDirectory(); }
+
+bool HServerContext::IsOperationLogEnabled() const { return !server_.IsHosted(); }
+
+HString HServerContext::GetResourceText(std::string_view name) const {
+  return ::GetResourceText("%s", name);
+}
+
+void HServerContext::WriteOutput(std::string_view text) { ::WriteOutput(text); }
+
+void HServerContext::FlushOutput() { FlushOutputBuffer(); }

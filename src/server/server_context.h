@@ -1,0 +1,25 @@
+#pragma once
+
+#include "foundation/request_context.h"
+
+class HServer;
+
+// Tells the lower floors about the request that the server serves, as long as it lives.
+class HServerContext : public HRequestContext {
+ public:
+  explicit HServerContext(HServer& server) : server_(server) { SetRequestContext(this); }
+  ~HServerContext() override { SetRequestContext(nullptr); }
+
+  int32_t GetTimeStamp() const override;
+  int32_t GetUserId() const override;
+  HString GetUserName() const override;
+  HString GetRemoteAddress() const override;
+  HString GetUserDirectory() const override;
+  bool IsOperationLogEnabled() const override;
+  HString GetResourceText(std::string_view name) const override;
+  void WriteOutput(std::string_view text) override;
+  void FlushOutput() override;
+
+ private:
+  HServer& server_;
+};

@@ -1,0 +1,92 @@
+#include "server/session.h"
+
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "objectdb/odb_database.h"
+#include "objectdb/target.h"
+#include "platform/clock.h"
+#include "platform/file_system.h"
+#include "platform/random.h"
+#include "server/paths.h"
+#include "server/server.h"
+#include "server/session_id.h"
+
+namespace {
+
+constexpr int32_t kIdDigits = 40;
+constexpr int32_t kTries = 100;
+constexpr int32_t kPauseMilliseconds = 100;
+constexpr int32_t kBusy = 102;
+
+HString GetSessionDirectory() { return GetCurrentServer().GetUserDirectory() + "xn5/session"; }
+
+HString GetSessionPath(const HString& id) { return GetSessionDirectory() + "/" + id.GetText(); }
+
+bool HasExpired(const HString& path) {
+  const auto status = platform::GetStatus(path.GetText());
+  return status && status->modified + GetCurrentGeneralServer().GetLimit("SessionExpires") <
+                       platform::Now().seconds;
+}
+
+// Every new session clears away the expired ones whose ids begin alike, so that nobody has to go
+// through all of them.
+void RemoveExpiredLike(const HString& id) {
+  std::vector<platform::DirectoryEntry> entries;
+  platform::ListDirectory(GetSessionDirectory().GetText(), entries);
+  for (const auto& entry : entries) {
+    if (!entry.is_directory && entry.name.starts_with(id.Left(2).View()) && HasExpired(entry.path)) {
+      platform::RemoveFile(entry.path);
+    }
+  }
+}
+
+}  // namespace
+
+HSession::HSession(const HString& id, std::unique_ptr<HOdbDatabase> store)
+    : id_(id), store_(std::move(store)) {}
+
+HSession::~HSession() {
+  store_->Close();
+  SetFileTimeUtf8(GetSessionPath(id_), 0);
+}
+
+std::unique_ptr<HSession> HSession::Open(const HString& id) {
+  if (!IsHexId(id.View(), kIdDigits)) return nullptr;
+  const HString path = GetSessionPath(id);
+  if (!IsFile(path)) return nullptr;
+  if (HasExpired(path)) {
+    RemoveFile(path);
+    return nullptr;
+  }
+  auto store = std::make_unique<HOdbDatabase>();
+  for (int32_t tries = kTries;; platform::Sleep(kPauseMilliseconds)) {
+    HDatabaseException error;
+    if (store->Open(path, HDatabase::kReadWrite, &error)) break;
+    if (error.GetCause() != kFileErrorSharingViolation) {
+      // A log-out may have removed the file meanwhile; any other file is of no use to anybody.
+      if (error.GetCause() == kFileErrorInvalidFile) RemoveFile(path);
+      return nullptr;
+    }
+    if (--tries == 0) throw HServerException(kBusy);
+  }
+  return std::unique_ptr<HSession>(new HSession(id, std::move(store)));
+}
+
+std::unique_ptr<HSession> HSession::Create() {
+  MakePrivateDirectory(GetSessionDirectory());
+  const HString id = platform::RandomHex(kIdDigits / 2);
+  auto store = std::make_unique<HOdbDatabase>();
+  if (!store->Create(GetSessionPath(id), HDatabase::kReadWrite)) throw HServerException(101);
+  RemoveExpiredLike(id);
+  return std::unique_ptr<HSession>(new HSession(id, std::move(store)));
+}
+
+void HSession::Delete(const HString& id) {
+  if (IsHexId(id.View(), kIdDigits)) RemoveFile(GetSessionPath(id));
+}
+
+HTarget& HSession::GetValues() { return *store_->GetRoot(); }
+
+bool HSession::Save() { return !store_->IsModified() || store_->Commit(); }
+
+bool HSession::CommitAndReload() { return store_->CommitAndReload(); }

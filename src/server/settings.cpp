@@ -1,0 +1,76 @@
+#include <cstdio>
+#include <cstdlib>
+
+#include "foundation/config_file.h"
+#include "foundation/named_table.h"
+#include "server/server.h"
+
+namespace {
+
+constexpr const char* kServer = "Server";
+constexpr const char* kUpperLimit = "UpperLimit";
+
+struct Limit {
+  const char* section;
+  int32_t standard;
+};
+
+// What one installation may hold, unless its settings say otherwise.
+constexpr Named<Limit> kLimits[] = {
+    {"ScheduleCount", {kUpperLimit, 1500000}},
+    {"MessageCount", {kUpperLimit, 1500000}},
+    {"FileCount", {kUpperLimit, 1500000}},
+    {"MailCount", {kUpperLimit, 1500000}},
+    {"DivuzizodRecordCount", {kUpperLimit, 1500000}},
+    {"BulletinCount", {kUpperLimit, 500000}},
+    {"ServerMailCount", {kUpperLimit, 500000}},
+    {"ReportCount", {kUpperLimit, 500000}},
+    {"WorkFlowCount", {kUpperLimit, 500000}},
+    {"DivuzizodTaskDatabaseCount", {kUpperLimit, 150}},
+    {"MAKE_INDEX_UNIT", {"Limit", 1000}},
+    {"SessionExpires", {kServer, 86400}},
+};
+
+HString JoinName(const char* section, const char* key) {
+  return HString::Formatted("%s.%s", section, key);
+}
+
+}  // namespace
+
+void HServer::ApplySettings(const HString& path) {
+  HConfigFile file;
+  if (!file.Load(path)) return;
+  for (const auto& section : file.GetSections()) {
+    for (const auto& entry : *section) {
+      settings_.SetValue(JoinName(section->GetName(), entry.key), entry.value);
+    }
+  }
+}
+
+void HServer::LoadMainConfig(const HString& path) {
+  ApplySettings(path);
+  user_directory_setting_ = GetSetting(kServer, "UserDir").GetString();
+  shared_file_directory_ = GetSetting(kServer, "SharedFileDir").GetString();
+}
+
+void HServer::LoadDebugConfig(const HString& path) { ApplySettings(path); }
+
+HValue HServer::GetSetting(const char* section, const char* key) const {
+  return settings_.GetValue(JoinName(section, key));
+}
+
+bool HServer::IsForwarded() const { return GetSetting(kServer, "ForwardedAddress").GetLong() != 0; }
+
+bool HServer::IsHosted() const { return GetSetting(kServer, "Hosted").GetLong() != 0; }
+
+int32_t HGeneralServer::GetLimit(const char* key) const {
+  const Limit* limit = FindNamed(kLimits, key);
+  if (!limit) return 0;
+  const HValue value = GetSetting(limit->section, key);
+  return value.IsEmpty() ? limit->standard : value.GetLong();
+}
+
+HString HGeneralServer::GetMailLogPath(uint32_t user_id) const {
+  if (GetSetting("Debug", "MailLog").GetLong() != 1) return HString();
+  return HString::Formatted("%sxn5/log/mail/%lu.log", GetUserDirectory(), user_id);
+}

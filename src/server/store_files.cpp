@@ -1,0 +1,97 @@
+#include <cstdlib>
+
+#include "foundation/directory.h"
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "objectdb/database_manager.h"
+#include "objectdb/sqlite_database.h"
+#include "server/paths.h"
+#include "server/server.h"
+#include "server/system.h"
+
+namespace {
+
+constexpr int32_t kBusy = 102;
+constexpr int32_t kCannotOpen = 401;
+constexpr int32_t kCannotCreate = 402;
+// How long a store that another request is just making is waited for.
+constexpr int32_t kCreateBusySeconds = 10;
+
+}  // namespace
+
+HString HSystem::MakeDatabasePath(const HString& name, uint32_t id, const char* extension) const {
+  HString path = ToSystemPath(name.View());
+  path.MakeLower();
+  if (path.IsEmpty() || path.GetFirstChar() == '/' || path.GetLastChar() == '/' ||
+      path.Find("//") >= 0 || !IsSafePathPart(path)) {
+    throw HInvalidArgumentException();
+  }
+  path = GetDataDirectory() + "/" + path.GetText();
+  if (id) path.AppendFormat("/%lu", id);
+  path.AppendFormat(".%s", extension);
+  return path;
+}
+
+bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
+                               const StoreFileOptions& options) {
+  if (store.IsOpen()) return true;
+  const HString path =
+      options.is_path ? name : MakeDatabasePath(name, options.id, options.extension);
+  if (!HSQLiteDatabase::Exists(path)) {
+    SetErrorInfo(path);
+    return false;
+  }
+  const bool writes = !read_only_ && (options.mode == HDatabaseEntry::kWrite ||
+                                      (options.mode != HDatabaseEntry::kRead &&
+                                       GetCurrentServer().IsPost()));
+  HDatabaseException error;
+  if (store.Open(path, writes ? HDatabase::kReadWrite : HDatabase::kReadOnly, &error,
+                 options.busy_seconds,
+                 writes && options.allow_shared ? GetSharedTransactionDatabase(store) : nullptr)) {
+    return true;
+  }
+  ReportDatabaseError(store, path);
+  const bool busy = error.GetCause() == kFileErrorSharingViolation ||
+                    error.GetCause() == kFileErrorLockViolation;
+  throw HServerException(busy ? kBusy : kCannotOpen);
+}
+
+bool HSystem::OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared) {
+  return OpenDatabaseFile(
+      entry.store, entry.name,
+      {.mode = entry.access_request, .busy_seconds = busy_seconds, .allow_shared = allow_shared});
+}
+
+void HSystem::CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id,
+                                 const char* extension) {
+  if (name.IsEmpty()) throw HServerException(kCannotCreate);
+  const HString path = MakeDatabasePath(name, id, extension);
+  CreateDirectoryPath(path.Left(path.ReverseFindChar('/')));
+  if (store.Create(path, HDatabase::kReadWrite)) return;
+  // Another request may have made the store a moment ago.
+  if (HSQLiteDatabase::Exists(path) &&
+      store.Open(path, HDatabase::kReadWrite, nullptr, kCreateBusySeconds)) {
+    return;
+  }
+  ReportDatabaseError(store, path);
+  throw HServerException(kCannotCreate);
+}
+
+void HSystem::ReportDatabaseError(HDatabase& store, const HString& name) {
+  const HString text =
+      HString::Formatted("%s: error %ld %s", name, store.GetErrorCode(), store.GetErrorText());
+  GetCurrentServer().LogError(text);
+  SetErrorInfo(text);
+}
+
+int64_t HSystem::GetMinimumDiskFreeSpace() const {
+  const HString text =
+      GetCurrentServer().GetSetting("System", "MinimumDiskFreeSpace").GetString();
+  return std::strtoll(text.GetText(), nullptr, 10);
+}
+
+bool HSystem::GetDiskFreeSpaceLong(int64_t& bytes) const {
+  const auto space = platform::FreeDiskSpace(GetDataDirectory().GetText());
+  if (space) bytes = static_cast<int64_t>(*space);
+  return space.has_value();
+}

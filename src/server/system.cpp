@@ -1,0 +1,164 @@
+#include "server/system.h"
+
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+#include "foundation/text_functions.h"
+#include "foundation/vector.h"
+#include "objectdb/target.h"
+#include "server/arguments.h"
+#include "server/cookies.h"
+#include "server/request.h"
+#include "server/response.h"
+#include "server/server.h"
+
+namespace {
+
+constexpr const char* kSessionCookie = "QXSESSID";
+
+HSystem* current_system = nullptr;
+
+// The address's query for pages that link back to themselves: without the session, and without
+// what is meant for this request only. A log-in page would lead back to itself.
+HString GetRequestQuery() {
+  const HString page = HCGIArgs::GetInstance().GetValue("p").GetString();
+  if (page.CompareNoCase("Login") == 0) return HString();
+  if (GetCurrentServer().IsPost()) {
+    return page.IsEmpty() ? HString() : HString("p=") + UrlEncodeForm(page.View());
+  }
+  HString query;
+  const HString sent = GetRequestVariable("QUERY_STRING");
+  std::string_view rest = sent.View();
+  while (!rest.empty()) {
+    const std::string_view pair = rest.substr(0, rest.find('&'));
+    rest.remove_prefix(std::min(rest.size(), pair.size() + 1));
+    const std::string_view name = pair.substr(0, pair.find('='));
+    if (name.empty() || name[0] == '_' || IsSameName(name, "a") || IsSameName(name, "sa")) continue;
+    if (!query.IsEmpty()) query += '&';
+    query += pair;
+  }
+  return query;
+}
+
+}  // namespace
+
+HSystem::HSystem() : request_time_(CurrentTimeStamp()) { current_system = this; }
+
+HSystem::~HSystem() {
+  if (current_system == this) current_system = nullptr;
+}
+
+HSystem& GetCurrentSystem() {
+  if (!current_system) throw HServerException(101);
+  return *current_system;
+}
+
+HTarget* GetCurrentLoginUser() { return GetCurrentSystem().GetLoginUser(); }
+
+bool IsCurrentUserLoggedIn() { return GetCurrentSystem().IsLoggedIn(); }
+
+HValue HSystem::GetProperty(const char* name) {
+  using Getter = HValue (*)(HSystem&);
+  static constexpr Named<Getter> kProperties[] = {
+      {"Server", [](HSystem&) { return HValue(GetCurrentServer().GetProgramName()); }},
+      {"Version", [](HSystem& system) { return HValue(system.version_); }},
+      {"MajorVersion", [](HSystem& system) { return HValue(HValue(system.version_).GetLong()); }},
+      {"Build", [](HSystem& system) { return HValue(system.build_); }},
+      {"BuildTimestamp", [](HSystem& system) { return HValue(system.build_timestamp_); }},
+      {"IsPost", [](HSystem&) { return GetCurrentServer().IsPost() ? HValue(1) : HValue(); }},
+      {"RequestQuery", [](HSystem&) { return HValue(GetRequestQuery()); }},
+  };
+  const Getter* getter = FindNamed(kProperties, name);
+  return getter ? (*getter)(*this) : HObject::GetProperty(name);
+}
+
+void HSystem::SetProperty(const char* name, const HValue& value) {
+  if (name && IsSameName(name, "RedirectTo")) {
+    GetCurrentServer().SetRedirect(value.GetString());
+  } else {
+    HObject::SetProperty(name, value);
+  }
+}
+
+HValue HSystem::CallMethod(const char* name, const HArgs& arguments) {
+  if (!name || !IsSameName(name, "SendFile")) return HObject::CallMethod(name, arguments);
+  if (arguments.GetCount() < 2) return HValue();
+  std::vector<HString> parts;
+  for (int32_t i = 1; i < arguments.GetCount(); ++i) parts.push_back(arguments.GetAt(i).GetString());
+  SendStoredFile(parts, arguments.GetAt(0).GetString());
+  return HValue();
+}
+
+HDateTime HSystem::GetRequestDateTime() const { return HDateTime::FromTimeStamp(request_time_); }
+
+HDate HSystem::GetRequestDate() const { return GetRequestDateTime().date; }
+
+void HSystem::SetTimeStamp(int32_t time_stamp) {
+  SetClockOffset(time_stamp);
+  request_time_ = CurrentTimeStamp();
+}
+
+void HSystem::Commit() {
+  if (session_ && !session_->Save()) throw HServerException(403);
+  file_steps_.PerformAll();
+}
+
+void HSystem::Close() {
+  CloseStores();
+  CloseSession();
+}
+
+HSession* HSystem::GetSession() {
+  if (session_looked_up_) return session_.get();
+  session_looked_up_ = true;
+  HString id;
+  if (GetSessionCookie(id)) {
+    session_ = HSession::Open(id);
+  } else if (!GetCurrentServer().IsPost() && GetCookieValue(kSessionCookie, id)) {
+    // Some links carry no session. A cookie may stand in for it where nothing is changed: other
+    // sites can make a browser send one.
+    session_ = HSession::Open(id);
+    if (session_) SetSessionCookie(id);
+  }
+  return session_.get();
+}
+
+HSession& HSystem::CreateSession() {
+  if (HSession* session = GetSession()) return *session;
+  session_ = HSession::Create();
+  SetSessionCookie(session_->GetId());
+  WriteSetCookie(kSessionCookie, session_->GetId(), {.http_only = true});
+  if (!HCGIArgs::GetInstance().Has("_Logout")) OnSessionCreated();
+  return *session_;
+}
+
+void HSystem::DeleteSession() {
+  if (HSession* session = GetSession()) {
+    const HString id = session->GetId();
+    session_.reset();
+    HSession::Delete(id);
+  }
+  HString id;
+  if (HCGIArgs::GetInstance().Has("_Logout") && GetCookieValue(kSessionCookie, id)) {
+    HSession::Delete(id);
+    DeleteCookie(kSessionCookie);
+  }
+}
+
+void HSystem::SaveSession() {
+  if (session_) session_->Save();
+}
+
+void HSystem::CloseSession() {
+  session_.reset();
+  session_looked_up_ = false;
+  PurgeExpiredLoginTokens();
+  RefreshLoginToken();
+}
+
+bool HSystem::GetSessionCookie(HString& id) { return GetCookieValue(GetSessionCookieName(), id); }
+
+void HSystem::SetSessionCookie(const HString& id) {
+  WriteSetCookie(GetSessionCookieName(), id, {.http_only = true});
+}
+
+bool HSystem::FormatMailAddressLink(const HString&, HString&) { return false; }

@@ -1,0 +1,73 @@
+#include "server/uploads.h"
+
+#include <algorithm>
+
+#include "foundation/charset.h"
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+#include "server/paths.h"
+
+namespace {
+
+// The last component of what a browser sent, which may be a whole path, as text that any page and
+// header line can carry.
+HString CleanFileName(const HString& sent) {
+  HString name = IsValidUtf8(sent.View()) ? sent : ShiftJisToUtf8(sent.View());
+  name = name.MidFrom(std::max(name.ReverseFindChar('/'), name.ReverseFindChar('\\')) + 1);
+  std::string clean;
+  for (char c : name) {
+    if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
+  }
+  return clean;
+}
+
+}  // namespace
+
+void HFileItem::Append(std::string_view bytes) {
+  file.Write(bytes.data(), static_cast<int32_t>(bytes.size()));
+  size += static_cast<uint32_t>(bytes.size());
+}
+
+HMultiPart& HMultiPart::GetInstance() {
+  static HMultiPart uploads;
+  return uploads;
+}
+
+HFileItem* HMultiPart::Find(std::string_view name) const {
+  for (HFileItem& item : items_) {
+    if (IsSameName(item.name.View(), name)) return &item;
+  }
+  return nullptr;
+}
+
+HFileItem* HMultiPart::GetFileItemByNumber(uint32_t number) const {
+  return Find(std::to_string(number));
+}
+
+HFileItem& HMultiPart::Require(std::string_view name) const {
+  HFileItem* item = Find(name);
+  if (!item) throw HServerException(10302);
+  return *item;
+}
+
+HFileItem& HMultiPart::AddFile(const HString& name, const HString& file_name,
+                               const HString& type) {
+  HFileItem& item = *items_.NewItem();
+  item.name = name;
+  item.file_name = CleanFileName(file_name);
+  const HString plain_type = type.SpanExcluding("; \t");
+  const int32_t slash = plain_type.FindChar('/');
+  if (slash > 0) {
+    item.main_type = plain_type.Left(slash);
+    item.subtype = plain_type.MidFrom(slash + 1);
+  }
+  HFileException error;
+  if (!item.file.Open(GetTempDirectory(), 0, &error)) throw error;
+  return item;
+}
+
+void HMultiPart::FinishFile() {
+  HFileItem& item = items_.GetTailPosition()->element;
+  item.file.Close();
+  if (item.file_name.IsEmpty() && item.size == 0) items_.RemoveAt(items_.GetTailPosition());
+}

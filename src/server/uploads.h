@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "foundation/file.h"
+#include "foundation/items.h"
+#include "foundation/string.h"
+
+// One uploaded file. Its temporary file lives until the end of the request, because the steps that
+// put it in its place follow the commit.
+struct HFileItem {
+  HString name;       // of the form's field
+  HString file_name;  // as it was sent, without folders
+  HString main_type;  // "image" and "jpeg"; both empty when no type was sent
+  HString subtype;
+  uint32_t size = 0;
+  HUploadTempFile file;
+
+  const HString& GetFileName() const { return file_name; }
+  uint32_t GetSize() const { return size; }
+  void Append(std::string_view bytes);
+};
+
+// The uploaded files of the request, in the order of the form, apart from its arguments.
+class HMultiPart {
+ public:
+  static HMultiPart& GetInstance();
+
+  int32_t GetCount() const { return items_.GetCount(); }
+  auto begin() const { return items_.begin(); }
+  auto end() const { return items_.end(); }
+
+  // The file of that field, or null. ASCII case does not matter.
+  HFileItem* Find(std::string_view name) const;
+  // The same for a field that is named by a number.
+  HFileItem* GetFileItemByNumber(uint32_t number) const;
+  // The file of that field; HServerException 10302 without one.
+  HFileItem& Require(std::string_view name) const;
+
+  // Adds a file, to be written by HFileItem::Append. FinishFile then closes it, and forgets a field
+  // that was left blank.
+  HFileItem& AddFile(const HString& name, const HString& file_name, const HString& type);
+  void FinishFile();
+  // Forgets the uploads; the files that nobody has moved are deleted.
+  void RemoveAll() { items_.RemoveAll(); }
+
+ private:
+  HItems<HFileItem> items_;
+};
