@@ -2,12 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/character_references.h"
+#include "foundation/charset.h"
 #include "foundation/exception.h"
-
-// Until the character sets have their header.
-[[gnu::weak]] void EnsureUtf8(HString& text);
-[[gnu::weak]] HString ShiftJisToUtf8(std::string_view bytes);
-[[gnu::weak]] bool DecodeNumericCharRefs(HString& text, bool decode_ascii);
 
 namespace {
 
@@ -48,7 +45,7 @@ void HArchive::ReadString(HString& text) {
   if (is_marked) {
     ReadBytes(text.GetBuffer(length), length);
     text.ReleaseBuffer(length);
-    if (EnsureUtf8) EnsureUtf8(text);
+    EnsureUtf8(text);
     return;
   }
   HByteString bytes;

@@ -177,6 +177,24 @@ TEST(StoredValue, IsTheSameBytesEverywhere) {
   EXPECT_EQ(Stored(HValue(static_cast<HObject*>(nullptr))), Bytes("01 10 00 00"));
 }
 
+// Old files hold Shift_JIS, with references for what it lacks; damaged text is repaired.
+TEST(StoredValue, IsReadFromItsOlderForm) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"03 00 00 00 02 00 00 00 61 62", "ab"},
+      {"03 00 00 00 02 00 00 00 82 A0", "\u3042"},
+      {"03 00 00 00 08 00 00 00 82 A0 26 23 32 33 33 3B", "\u3042\u00E9"},
+      {"03 00 00 00 FF FF FF FF", ""},
+      {"03 00 00 00 03 00 FE FF 00 00 61 FF 62", "a\uFFFDb"},
+  };
+  for (const auto& [bytes, text] : kCases) {
+    MemoryArchive archive(Bytes(bytes));
+    HValue value;
+    value.Read(archive);
+    EXPECT_EQ(value, HValue(text));
+    EXPECT_EQ(archive.GetRemaining(), 0) << bytes;
+  }
+}
+
 class DamagedValue : public testing::Test {
  protected:
   ~DamagedValue() override {
