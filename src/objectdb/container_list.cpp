@@ -90,9 +90,7 @@ bool HContainerList::Remove(HObject* object) {
 bool HContainerList::RemoveHead() {
   return !items_.empty() && RemoveByOID(items_.front().GetOID());
 }
-bool HContainerList::RemoveTail() {
-  return !items_.empty() && RemoveByOID(items_.back().GetOID());
-}
+bool HContainerList::RemoveTail() { return !items_.empty() && RemoveByOID(items_.back().GetOID()); }
 
 void HContainerList::RemoveAll() {
   cursor_ = 0;

@@ -31,9 +31,7 @@ bool HPersist::Remove() { return oid_ != 0 && database_->RemoveObject(this); }
 
 bool HPersist::IsUpToDate() const { return oid_ != 0 && !modified_; }
 
-bool HPersist::Unload() {
-  return IsUpToDate() && !IsShared() && database_->UnloadObject(this);
-}
+bool HPersist::Unload() { return IsUpToDate() && !IsShared() && database_->UnloadObject(this); }
 
 void HCollectionItem::Read(HArchive& archive) {
   object_.Set(nullptr);

@@ -76,8 +76,8 @@ bool HTarget::LinkReverse(HTarget* peer, const char* name, const char* peer_name
 bool HTarget::CreateRelationObject(const char* name, HPersist* relation, const char* peer_name,
                                    int32_t kind) {
   HRelation* part = QueryRelationPart(relation);
-  const bool has_members = kind == kKeyed ? AsMap(relation) != nullptr
-                                          : AsCollection(relation) != nullptr;
+  const bool has_members =
+      kind == kKeyed ? AsMap(relation) != nullptr : AsCollection(relation) != nullptr;
   if (relation->GetOID() != 0 || !part || !has_members || relations_.Contains(name)) return false;
   PutRelation(name, relation, peer_name, kind, HValue());
   if (!part->Bind(this, **relations_.Find(name)) || !relation->MakePersistent()) {

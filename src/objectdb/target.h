@@ -48,8 +48,8 @@ class HTarget : public HPersist {
   virtual HObject* DetachObject(const char* name);
   const HNamedMembers<HObjectItem>& GetChildren() const { return children_; }
 
-  // Relations; the kinds are told in relation.h. A direct link of the same kind and name is replaced,
-  // and ends also when the new one is refused by either side.
+  // Relations; the kinds are told in relation.h. A direct link of the same kind and name is
+  // replaced, and ends also when the new one is refused by either side.
   virtual bool CreateRelation(const char* name, HObject* peer, const char* peer_name, int32_t kind);
   // The peer, or the relation's list or map; null when there is none.
   virtual HObject* GetRelation(const char* name);

@@ -1,0 +1,120 @@
+#include "objectdb/database.h"
+
+#include <gtest/gtest.h>
+
+#include "memory_database.h"
+#include "objectdb/container_list.h"
+
+namespace {
+
+class Database : public ::testing::Test {
+ protected:
+  HTarget* AddChild(const char* name) {
+    HTarget* child = store.NewObject<HTarget>();
+    EXPECT_TRUE(store.GetRoot()->SetObject(name, child));
+    return child;
+  }
+
+  MemoryDatabase store;
+};
+
+TEST_F(Database, KeepsEachObjectAsLengthIdClassNameAndBody) {
+  AddChild("Config")->SetPropertyText("A", "x");
+  store.Commit();
+  EXPECT_EQ(store.records.at(2), std::string("\x32\0\0\0"
+                                             "\2\0\0\0"
+                                             "\6\0\xFE\xFF\0\0Object"
+                                             "\1\0\0\0"
+                                             "\1\0\xFE\xFF\0\0A"
+                                             "\3\0\0\0"
+                                             "\1\0\xFE\xFF\0\0x"
+                                             "\0\0\0\0"
+                                             "\0\0\0\0",
+                                             50));
+}
+
+TEST_F(Database, LoadsAnObjectOnceAndRefusesRecordsThatDoNotFit) {
+  AddChild("A");
+  AddChild("B");
+  AddChild("C");
+  store.CommitAndReload();
+  store.records[5] = store.records[2];        // the record of another id
+  store.records[3].push_back('\0');           // longer than it says
+  store.records[4].replace(14, 6, "Orphan");  // a class that nobody registered
+  store.reads = 0;
+  bool newly_loaded = false;
+  HPersist* object = store.GetObject(2, &newly_loaded);
+  EXPECT_TRUE(object && newly_loaded);
+  EXPECT_EQ(store.GetObject(2, &newly_loaded), object);
+  EXPECT_FALSE(newly_loaded);
+  EXPECT_EQ(store.reads, 1);
+  for (uint32_t oid : {0, 3, 4, 5, 6}) EXPECT_EQ(store.GetObject(oid), nullptr) << oid;
+}
+
+TEST_F(Database, ForgetsRemovedObjectsBeforeTheirRecordsGo) {
+  AddChild("A");
+  AddChild("B");
+  store.CommitAndReload();
+  const auto lifetime = store.GetLifetime();
+  EXPECT_FALSE(store.IsModified());
+  EXPECT_TRUE(store.RemoveOID(2));
+  EXPECT_FALSE(store.RemoveOID(2));
+  EXPECT_TRUE(store.IsModified());
+  AddChild("New");
+  store.NewObject<HTarget>();  // never part of anything, so it is never stored
+
+  EXPECT_FALSE(store.ContainsOID(2));
+  EXPECT_EQ(store.GetObject(2), nullptr);
+  EXPECT_TRUE(store.records.contains(2));
+  EXPECT_EQ(store.ListOIDs(0, 10), (std::vector<uint32_t>{1, 3, 4}));
+  EXPECT_EQ(store.ListOIDs(2, 1), (std::vector<uint32_t>{3}));
+
+  store.ClearLoaded();
+  EXPECT_FALSE(store.ContainsOID(2));
+  EXPECT_FALSE(lifetime.expired());
+  EXPECT_TRUE(store.CommitAndReload());
+  EXPECT_TRUE(lifetime.expired());
+  EXPECT_EQ(store.records.size(), 2u);
+  EXPECT_EQ(store.GetLastOID(), 4u);  // ids do not come back
+}
+
+TEST_F(Database, AnswersNothingWhileClosed) {
+  HTarget* child = AddChild("A");
+  const HObjectPointer pointer(child);
+  store.Commit();
+  store.Close();
+  EXPECT_EQ(pointer.Get(), nullptr);
+  EXPECT_EQ(store.GetRoot(), nullptr);
+  EXPECT_EQ(store.GetNamedObject("A"), nullptr);
+  EXPECT_EQ(store.GetObject(1), nullptr);
+  EXPECT_FALSE(store.RemoveNamedObject("A"));
+  EXPECT_FALSE(store.SetNamedObject(store.NewObject<HTarget>(), "B"));
+  EXPECT_TRUE(store.ListOIDs(0, 10).empty());
+  store.Reopen();
+  EXPECT_NE(store.GetNamedObject("a"), nullptr);
+}
+
+TEST(ClassRegistry, KnowsClassesByTheirExactNames) {
+  MemoryDatabase store;
+  EXPECT_NE(AsTarget(store.CreateObject("Object")), nullptr);
+  EXPECT_NE(AsCollection(store.CreateObject("List")), nullptr);
+  for (const char* name : {"object", "", "Nothing"}) EXPECT_EQ(store.CreateObject(name), nullptr);
+
+  HObjectRegisterBase::SetStrictCreation(true);
+  EXPECT_THROW(store.CreateObject("Nothing"), HToolsException);
+  HObjectRegisterBase::SetStrictCreation(false);
+
+  struct Impostor final : HObjectRegisterBase {
+    HPersist* CreateObject(HDatabase* database) const override {
+      return new HContainerList(database);
+    }
+    const char* GetClassName() const override { return "Object"; }
+  };
+  static const Impostor impostor;
+  HObjectRegisterBase::Register(&impostor);
+  EXPECT_EQ(AsTarget(store.CreateObject("Object")), nullptr);
+  RegisterObjectDatabaseClasses();
+  EXPECT_NE(AsTarget(store.CreateObject("Object")), nullptr);
+}
+
+}  // namespace
