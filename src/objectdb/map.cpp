@@ -7,7 +7,7 @@ void HMap::RemoveAll() {}
 bool HMap::Contains(const HValue&, uint32_t) { return false; }
 bool HMap::ContainsKey(const HValue&) { return false; }
 HObject* HMap::GetObject(const HValue&, uint32_t) { return nullptr; }
-HCollection* HMap::Seek(const HValue&) { return nullptr; }
+HObject* HMap::Seek(const HValue&) { return nullptr; }
 bool HMap::ChangeKey(const HValue&, uint32_t, const HValue&) { return false; }
 bool HMap::AddLink(const HValue&, HObject*) { return false; }
 bool HMap::Detach(const HValue&, HObject*) { return false; }

@@ -6,7 +6,6 @@
 #include "foundation/value.h"
 
 class HArgs;
-class HCollection;
 class HIterator;
 class HObject;
 
@@ -26,8 +25,9 @@ class HMap {
   virtual bool Contains(const HValue& key, uint32_t oid);
   virtual bool ContainsKey(const HValue& key);
   virtual HObject* GetObject(const HValue& key, uint32_t oid);
-  // The entries of one key as a collection; null when the class has none.
-  virtual HCollection* Seek(const HValue& key);
+  // What the map has for the key: the object where keys are unique, elsewhere a collection of the
+  // entries. Null when there is nothing.
+  virtual HObject* Seek(const HValue& key);
 
   virtual bool ChangeKey(const HValue& old_key, uint32_t oid, const HValue& new_key);
   // Starts the map's one walk over all entries.
