@@ -4,7 +4,6 @@
 #include "objectdb/number_maps.h"
 #include "objectdb/record.h"
 #include "objectdb/relation.h"
-#include "objectdb/string_maps.h"
 #include "objectdb/target.h"
 #include "objectdb/time_maps.h"
 #include "objectdb/value_list.h"
@@ -12,8 +11,7 @@
 void RegisterObjectDatabaseClasses() {
   RegisterClasses<HTarget, HValues, HRecord, HContainerList, HRelationList>();
   RegisterClasses<HDWordMap, HDWordRelation, HTreeSet, HRelationSet, HTimeStampMap,
-                  HTimeStampRelation, HDateMap, HDateRelation, HStringMap, HUniqueStringMap,
-                  HUniqueStringRelation, HBTreeRecord>();
+                  HTimeStampRelation, HDateMap, HDateRelation, HBTreeRecord>();
   RegisterClasses<HDWordNode, HTimeStampNode, HDateNode, HStringNode, HAddressNode, HBannerNode,
                   HDBIndexNode, HDBIndexRelationNode, HDBCompositeIndexNode,
                   HDBCompositeIndexRelationNode, HBTreeRecordNode>();
