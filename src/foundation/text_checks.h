@@ -25,8 +25,7 @@ int CompareNoCaseAscii(std::string_view a, std::string_view b);
 // The position of the pattern, letters in any case; -1 when there is none and for an empty pattern.
 int FindNoCaseAscii(std::string_view text, std::string_view pattern);
 
-// 0 when the pattern, in which "*" stands for any run of bytes, matches the whole text. After a "*" the
-// first place that fits the next two bytes is taken for good: enough for the names of browsers.
+// 0 when the pattern, in which "*" stands for any run of bytes, matches the whole text.
 int StrWildcardCompare(const char* pattern, const char* text);
 int StrWildcardCompareNoCase(const char* pattern, const char* text);
 

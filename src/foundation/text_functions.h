@@ -20,7 +20,8 @@ void EscapeJavaScriptText(HString& text);
 
 // Form encoding: ASCII letters and digits stay, blanks become "+", all other bytes "%XX".
 HString UrlEncodeForm(std::string_view bytes);
-// Decodes "+" and "%XX"; a "%" that no two hex digits follow stays. The bytes are as they were sent.
+// Decodes "+" and "%XX"; a "%" that no two hex digits follow stays. The bytes are as they were sent:
+// in any charset.
 void UrlDecodeInPlace(HString& text);
 // The same, then repaired where it is not UTF-8.
 void UrlDecodeText(HString& text);
@@ -32,10 +33,10 @@ HString MakeUrlFileName(std::string_view name, bool encode);
 // stay. False when it is not valid UTF-8.
 bool FilterXmlText(std::string_view text, HString& out);
 
-// Cutting. `count` and `start` are characters.
-// What follows a text that was cut: mark 3 the suffix, any other mark as many full stops, up to 5.
-void ShortenText(std::string_view text, int count, HString& out, int mark = 3, const char* suffix = "...");
-// From character `start` on; returns how many characters were taken.
+// Cutting. `count` and `start` are characters. Behind a text that was cut stands, for mark 3, the
+// suffix, else as many full stops as the mark says, up to 5.
+HString ShortenText(std::string_view text, int count, int mark = 3, const char* suffix = "...");
+// The same from character `start` on. Returns how many characters were taken.
 int ShortenTextPiece(std::string_view text, int start, int count, HString& out, int mark = 3,
                      const char* suffix = "...");
 

@@ -18,7 +18,8 @@ HString MakeSearchKey(std::string_view text);
 void NormalizeSearchKey(HString& text);
 // The same for a name: family and given name apart, one blank between them.
 void NormalizeNameKey(HString& name);
-// The value's search key as a double; empty when that is no decimal number.
+// The number that the value's text spells, in whatever width and with any grouping blanks, as a double;
+// empty when it is none.
 void NormalizeNumericValue(HValue& value);
 
 // Whether the text may stand as a reading: kana and Latin letters, and between them blanks and marks.

@@ -1,0 +1,102 @@
+#include "foundation/base64.h"
+
+#include <algorithm>
+
+#include "foundation/exception.h"
+#include "foundation/text_checks.h"
+
+namespace {
+
+constexpr char kAlphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+// The value of a character; -1 for "=" and whatever else is not in the alphabet.
+int ValueOf(char character) {
+  if (IsAsciiUpper(character)) return character - 'A';
+  if (IsAsciiLower(character)) return character - 'a' + 26;
+  if (character >= '0' && character <= '9') return character - '0' + 52;
+  return character == '+' ? 62 : character == '/' ? 63 : -1;
+}
+
+}  // namespace
+
+std::string EncodeBase64(std::string_view bytes, int line_length) {
+  std::string text;
+  text.reserve(bytes.size() / 3 * 4 + (line_length > 0 ? bytes.size() * 3 / line_length : 0) + 8);
+  int column = 0;
+  while (!bytes.empty()) {
+    const size_t count = std::min<size_t>(bytes.size(), 3);
+    uint32_t group = 0;
+    for (size_t i = 0; i < 3; ++i) group = group << 8 | (i < count ? static_cast<uint8_t>(bytes[i]) : 0);
+    for (size_t i = 0; i < 4; ++i) text += i <= count ? kAlphabet[group >> (18 - 6 * i) & 63] : '=';
+    bytes.remove_prefix(count);
+    column += 4;
+    // A last group that is incomplete is followed by nothing.
+    if (line_length > 0 && column >= line_length && count == 3) {
+      text += "\r\n";
+      column = 0;
+    }
+  }
+  return text;
+}
+
+std::string DecodeBase64(std::string_view text) {
+  std::string bytes;
+  bytes.reserve(text.size() / 4 * 3);
+  uint32_t group = 0;
+  int length = 0, valid = 0;
+  for (const char character : text) {
+    if (character == '\0') break;
+    if (character == '\r' || character == '\n' || character == ' ') continue;
+    const int value = ValueOf(character);
+    valid += value >= 0;
+    group = group << 6 | static_cast<uint32_t>(std::max(value, 0));
+    if (++length < 4) continue;
+    for (int i = 0; i < valid - 1; ++i) bytes += static_cast<char>(group >> (16 - 8 * i));
+    group = 0;
+    length = valid = 0;
+  }
+  return bytes;
+}
+
+void HGrowBuffer::SetSize(int32_t size) {
+  if (size < 0) throw HInvalidArgumentException();
+  bytes_.resize(static_cast<size_t>(size));
+}
+
+void HGrowBuffer::Insert(int32_t position, std::string_view bytes) {
+  if (position < 0 || position > GetSize() || bytes.size() > static_cast<size_t>(INT32_MAX - GetSize()))
+    throw HInvalidArgumentException();
+  bytes_.insert(static_cast<size_t>(position), std::string(bytes));  // the bytes may be its own
+}
+
+void HGrowBuffer::RemoveHead(int32_t count) {
+  if (count < 0 || count > GetSize()) throw HInvalidArgumentException();
+  bytes_.erase(0, static_cast<size_t>(count));
+}
+
+void HGrowBuffer::AppendBase64(std::string_view bytes, int line_length) {
+  std::string text = ::EncodeBase64(bytes, line_length);
+  text += '\0';
+  Append(text);
+}
+
+void HGrowBuffer::EncodeBase64() {
+  HGrowBuffer encoded;
+  encoded.AppendBase64(bytes_);
+  Swap(encoded);
+}
+
+int32_t HGrowBuffer::FindBytes(std::string_view pattern, int32_t start, bool ignore_case) const {
+  if (pattern.empty() || start < 0 || start >= GetSize()) return -1;
+  const std::string_view rest = View().substr(static_cast<size_t>(start));
+  const auto found = ignore_case ? FindNoCaseAscii(rest, pattern) : static_cast<int32_t>(rest.find(pattern));
+  return found < 0 ? -1 : start + found;
+}
+
+int32_t HGrowBuffer::FindOneOf(std::string_view set, int32_t start) const {
+  return start < 0 ? -1 : static_cast<int32_t>(bytes_.find_first_of(set, static_cast<size_t>(start)));
+}
+
+int32_t HGrowBuffer::FindNoneOf(std::string_view set, int32_t start) const {
+  return start < 0 ? -1 : static_cast<int32_t>(bytes_.find_first_not_of(set, static_cast<size_t>(start)));
+}

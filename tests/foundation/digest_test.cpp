@@ -1,0 +1,83 @@
+#include "foundation/digest.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/base64.h"
+#include "foundation/exception.h"
+#include "foundation/scramble.h"
+
+namespace {
+
+TEST(Digest, FitsTheStandardsExamples) {
+  EXPECT_EQ(Md5Hex(""), "d41d8cd98f00b204e9800998ecf8427e");
+  EXPECT_EQ(Md5Hex("abc"), "900150983cd24fb0d6963f7d28e17f72");
+  EXPECT_EQ(Sha256Hex("abc"), "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
+  EXPECT_EQ(Sha256Hex("abc", true).Left(16), "BA7816BF8F01CFEA");
+  EXPECT_EQ(Sha2Digest(384, "abc").Left(4), std::string_view("\xcb\x00\x75\x3f", 4));
+  EXPECT_EQ(Sha2Digest(64, "abc").Left(4), "\xdd\xaf\x35\xa1");
+  EXPECT_TRUE(Sha2Digest(28, "abc").IsEmpty());
+}
+
+TEST(Base64, EncodesAndDecodes) {
+  for (auto [bytes, text] : {std::pair{"", ""}, {"a", "YQ=="}, {"ab", "YWI="}, {"abc", "YWJj"}, {"\xFB\xFF\xFE", "+//+"}}) {
+    EXPECT_EQ(EncodeBase64(bytes), text);
+    EXPECT_EQ(DecodeBase64(text), bytes);
+  }
+  const std::string line = EncodeBase64(std::string(57, 'x'), 76);
+  EXPECT_EQ(line.size(), 78u);
+  EXPECT_TRUE(line.ends_with("\r\n"));
+  EXPECT_FALSE(EncodeBase64(std::string(58, 'x'), 76).ends_with("\r\n"));
+  for (auto [text, bytes] : {std::pair{"YW\r\n Jj", "abc"}, {"YWJjYW", "abc"}, {"YQ==YWI=", "aab"}, {"====", ""}})
+    EXPECT_EQ(DecodeBase64(text), bytes) << text;
+}
+
+TEST(GrowBuffer, EditsAndSearchesItself) {
+  HGrowBuffer buffer;
+  buffer.Assign("bcd");
+  buffer.Insert(0, "a");
+  buffer.Append(buffer.View());
+  EXPECT_EQ(buffer.View(), "abcdabcd");
+  EXPECT_EQ(buffer.FindBytes("cd", 3), 6);
+  EXPECT_EQ(buffer.FindBytes("CD", 3), -1);
+  EXPECT_EQ(buffer.FindBytes("CD", 3, true), 6);
+  EXPECT_EQ(buffer.FindOneOf("xc", 3), 6);
+  EXPECT_EQ(buffer.FindNoneOf("abc"), 3);
+  buffer.RemoveHead(5);
+  EXPECT_EQ(buffer.View(), "bcd");
+  EXPECT_THROW(buffer.RemoveHead(4), HInvalidArgumentException);
+  buffer.EncodeBase64();
+  EXPECT_EQ(buffer.View(), std::string_view("YmNk\0", 5));
+  buffer.DecodeBase64();
+  EXPECT_EQ(buffer.View(), "bcd");
+}
+
+TEST(Scramble, ComesBackAndNoticesDamage) {
+  const HString text = "1234:d41d8cd98f00b204e9800998ecf8427eあ";
+  HString scrambled, other, back;
+  int start = -1;
+  for (int i = 0; i < 24; ++i) {
+    ASSERT_TRUE(ScrambleText(scrambled, text, i));
+    EXPECT_EQ(scrambled.GetLength(), 2 * text.GetLength() + 2);
+    ASSERT_TRUE(UnscrambleText(back, scrambled, &start));
+    EXPECT_EQ(back, text);
+    EXPECT_EQ(start, i);
+    EXPECT_NE(scrambled, other);
+    other = scrambled;
+  }
+  for (int i = 0; i < scrambled.GetLength() - 1; ++i) {
+    HString damaged = scrambled;
+    damaged.SetAt(i, damaged[i] == 'Q' ? 'b' : 'Q');
+    EXPECT_FALSE(UnscrambleText(back, damaged)) << i;
+  }
+}
+
+TEST(Scramble, RefusesWhatItNeverWrote) {
+  HString text = "kept";
+  EXPECT_FALSE(UnscrambleText(text, "abc"));
+  EXPECT_FALSE(UnscrambleText(text, "a<>b"));
+  EXPECT_TRUE(UnscrambleText(text, "QQ"));
+  EXPECT_FALSE(ScrambleText(text, std::string(235, 'a')));
+  EXPECT_EQ(text, "kept");
+}
+
+}  // namespace

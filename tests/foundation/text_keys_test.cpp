@@ -1,0 +1,112 @@
+#include "foundation/text_keys.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/collation.h"
+#include "foundation/text_width.h"
+#include "foundation/value.h"
+
+namespace {
+
+struct Spelling {
+  const char* text;
+  const char* key;
+};
+
+TEST(TextKeys, SortReadingsByTheirBytes) {
+  const Spelling cases[] = {
+      {"がっこう", "ｶﾞﾂｺｳ"}, {"パーティー", "ﾊﾟﾃｲ"},   {"ヴァヮヰヱヲンヵヶ", "ｳﾞｱﾜｲｴｦﾝｶｹ"},
+      {"ｙａｍａDa９", "YAMADA9"}, {"や　ま", "ﾔ0ﾏ"}, {"か゛・山", "ｶﾞ･山"},
+      {"づどぽみも", "ﾂﾞﾄﾞﾎﾟﾐﾓ"}, {"", ""},
+  };
+  for (const Spelling& c : cases) EXPECT_EQ(MakeReadingSortKey(c.text), c.key) << c.text;
+}
+
+TEST(TextKeys, UnifyWhatSearchesTakeForTheSame) {
+  const Spelling cases[] = {
+      {"ＡＢＣ－１２３", "ABC123"}, {"「ア」、。", "｢ｱ｣､｡"}, {"ﾊﾟｰﾃｨｰ", "ﾊﾟﾃｲ"}, {"ぱーてぃー", "ﾊﾟﾃｲ"},
+      {"ｯｬｭｮ", "ﾂﾔﾕﾖ"}, {"‘a’ “b”", "'A'\"B\""}, {"￥＼～！", "\\＼~!"}, {"03-1234 5678", "0312345678"},
+  };
+  for (const Spelling& c : cases) EXPECT_EQ(MakeSearchKey(c.text), c.key) << c.text;
+}
+
+TEST(TextKeys, NamesKeepTheirTwoParts) {
+  HString first, rest;
+  SplitFirstWord("　山田　 太郎 次郎　", first, rest);
+  EXPECT_EQ(first, "山田");
+  EXPECT_EQ(rest, "太郎 次郎");
+  SplitFirstWord(rest, first, rest);
+  EXPECT_EQ(first, "太郎");
+  EXPECT_EQ(rest, "次郎");
+  SplitFirstWord(rest, first, rest);
+  EXPECT_EQ(first, "次郎");
+  EXPECT_TRUE(rest.IsEmpty());
+
+  HString name = "やまだ　たろう";
+  NormalizeNameKey(name);
+  EXPECT_EQ(name, "ﾔﾏﾀﾞ ﾀﾛｳ");
+}
+
+TEST(TextKeys, NumbersAreReadInAnyWidth) {
+  for (auto [text, number] : {std::pair{"１２．５", 12.5}, {"1 000", 1000.0}, {" －５", -5.0}, {"-5", -5.0}}) {
+    HValue value = text;
+    NormalizeNumericValue(value);
+    EXPECT_EQ(value.GetType(), HValue::kDouble) << text;
+    EXPECT_EQ(value.GetDouble(), number) << text;
+  }
+  HValue value = "十二";
+  NormalizeNumericValue(value);
+  EXPECT_TRUE(value.IsEmpty());
+}
+
+TEST(TextKeys, ReadingsConsistOfKanaAndLatinLetters) {
+  for (const char* reading : {"やまだ", "ヤマダ", "YAMADA", "ﾔﾏﾀﾞ", "スー パー・マン", ""}) EXPECT_TRUE(IsPhoneticReading(reading)) << reading;
+  for (const char* other : {"ーあ", "ｰｱ", "山田", "ヷ", " あ", "あ1"}) EXPECT_FALSE(IsPhoneticReading(other)) << other;
+}
+
+TEST(Collation, EveryCodeHasItsOwnOrder) {
+  struct Case {
+    const char* a;
+    const char* b;
+    int code;
+    int order;
+  };
+  const Case cases[] = {
+      {"Z", "a", 2, -1},       {"Z", "a", 3, 1},         {"", "a", 2, -1},       {"は", "ば", 5, 0},
+      {"ぱ", "ば", 5, 0},      {"は", "ば", 7, -1},      {"は", "ハ", 7, 0},     {"は", "ハ", 3, -1},
+      {"item2", "item10", 4, -1}, {"item2", "item10", 6, -1}, {"item2", "item10", 3, 1}, {"item2", "item10", 5, 1},
+      {"a", "A", 8, 0},        {"a", "A", 4, -1},
+  };
+  for (const Case& c : cases) EXPECT_EQ(CompareCollated(c.a, c.b, c.code), c.order) << c.a << " " << c.b << " " << c.code;
+  EXPECT_EQ(GetCollator(9), nullptr);
+}
+
+TEST(Normalization, BringsTextsIntoTheFormOfTheCode) {
+  struct Case {
+    int code;
+    const char* text;
+    const char* expected;
+  };
+  const Case cases[] = {
+      {4, "\u304B\u3099", "\u304C"}, {2, "\u304C", "\u304B\u3099"}, {5, "Ａｶﾞ", "A\u30AC"}, {8, "ＡB", "ab"},
+      {1, "\u304B\u3099", "\u304B\u3099"}, {9, "Ａ", "Ａ"},
+  };
+  for (const Case& c : cases) {
+    HString text = c.text;
+    NormalizeUtf8(text, c.code);
+    EXPECT_EQ(text, c.expected) << c.code;
+  }
+  HString plain = "plain";
+  const char* const buffer = plain.GetText();
+  NormalizeUtf8(plain, 4);
+  EXPECT_EQ(plain.GetText(), buffer);
+}
+
+TEST(TextWidth, CountsColumns) {
+  EXPECT_EQ(StrDisplayWidth("aあｱ"), 4);
+  EXPECT_EQ(StrDisplayWidth("e\u0301"), 1);
+  EXPECT_EQ(StrDisplayWidth("\u0628"), 0);
+  EXPECT_EQ(StrDisplayWidth(""), 0);
+}
+
+}  // namespace
