@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/request_context.h"
+#include "foundation/text_functions.h"
 
 namespace {
 
@@ -76,10 +77,6 @@ void AppendEraYear(HString& out, const HDate& date, bool with_name) {
   }
 }
 
-const char* GetHalfOfDay(const HTime& time, const char* morning, const char* afternoon) {
-  return time.hour >= 12 && time.hour <= 23 ? afternoon : morning;
-}
-
 void AppendForm(HString& out, std::string_view form, const HDateTime& moment, bool with_seconds) {
   const auto& [date, time] = moment;
   for (size_t i = 0; i < form.size(); ++i) {
@@ -115,10 +112,10 @@ void AppendForm(HString& out, std::string_view form, const HDateTime& moment, bo
       case ']':
         break;
       case 'P':
-        out += GetHalfOfDay(time, "AM", "PM");
+        AppendAmPm(out, time, "AM", "PM");
         break;
       case 'J':
-        out += GetHalfOfDay(time, "午前", "午後");
+        AppendAmPm(out, time, "午前", "午後");
         break;
       default:
         out += form.substr(i, 1);
