@@ -90,8 +90,8 @@ HIterator* GetMembers(HObject* container) {
   return map ? map->GetIterator() : nullptr;
 }
 
-// `judge_next` answers whether the next of several values meets the condition, and nothing after the
-// last one.
+// `judge_next` answers whether the next of several values meets the condition, and nothing after
+// the last one.
 template <class JudgeNext>
 bool JudgeSeveral(bool has_none, const HDetailedSearchCondition& condition, JudgeNext judge_next) {
   const bool has_text = !condition.GetText().IsEmpty();

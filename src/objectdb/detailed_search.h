@@ -24,8 +24,8 @@ class HDetailedSearchCondition : public HObject {
 
   // Takes a condition as people write it and turns the text into what the operator compares: a
   // number, or for properties with "Time" or "Date" in their names a moment such as "2019/5/1 9:30"
-  // or "2019/5/1". False, with an empty text, when it is none; nothing changes when there is no such
-  // operator.
+  // or "2019/5/1". False, with an empty text, when it is none; nothing changes when there is no
+  // such operator.
   bool Set(const HValue& iid, const HValue& text, const HValue& expr);
   // Reads the three properties of a stored condition as they are. False, with nothing changed, when
   // there is no such operator; 0 is allowed and is never met.
@@ -103,7 +103,8 @@ class HDetailedJudgeLogic {
 
   // These two answer false, and leave no condition, when one cannot be set.
   bool AddCondition(const HValue& iid, const HValue& text, const HValue& expr);
-  // The conditions of a search form: "IID0", "Text0", "Expr0" and so on. "OR" says how they combine.
+  // The conditions of a search form: "IID0", "Text0", "Expr0" and so on. "OR" says how they
+  // combine.
   bool LoadFromArgs(int32_t count, const HProperties& args);
 
   int32_t GetConditionCount() const { return static_cast<int32_t>(conditions_.size()); }

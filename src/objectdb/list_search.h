@@ -60,16 +60,13 @@ class HListSearch : public HObject, public HCollection, public HIterator, public
  private:
   static constexpr int32_t kLastPage = -1;
 
-  struct Setting;
-  static const Setting kSettings[];
-
   HObject* Resolve(uint32_t oid) const;
   void DropPage();
   void CutPage(bool filtered);
   // Whether the object is in the list and, when filtered, matches. Frees what it loaded in vain.
   bool Shows(uint32_t oid, bool filtered, int32_t* examined = nullptr);
   // The head of the page before the one that begins at that place.
-  uint32_t FindPreviousHead(const std::vector<uint32_t>& oids, size_t place, bool filtered);
+  int32_t FindPreviousHead(const std::vector<uint32_t>& oids, size_t place, bool filtered);
   bool IsLimitReached() const { return search_limit_ > 0 && examined_ >= search_limit_; }
 
   int32_t rows_ = 0;

@@ -1,0 +1,149 @@
+#include "objectdb/detailed_search.h"
+
+#include <gtest/gtest.h>
+
+#include "memory_database.h"
+#include "objectdb/record.h"
+#include "objectdb/value_list.h"
+
+namespace {
+
+class DetailedSearch : public ::testing::Test {
+ protected:
+  bool Matches(const HValue& iid, int32_t expr, const HValue& text) {
+    HDetailedSearchCondition condition;
+    return condition.Set(iid, text, expr) && HDetailedSearch().JudgeCondition(object, condition);
+  }
+
+  MemoryDatabase store;
+  HRecord* object = store.NewObject<HRecord>();
+};
+
+TEST_F(DetailedSearch, ReadsTextsByTheNameAndTheOperator) {
+  int32_t noon = 0;
+  ASSERT_TRUE(HTimeStamp::SetDateTime(noon, HDateTime(2019, 5, 1, 12, 0, 30)));
+  object->SetPropertyTimeStamp("CreateTime", noon);
+  object->SetPropertyDate("Date", HDate(2019, 5, 1));
+  object->SetPropertyText("Count", "010");
+  object->SetPropertyText("Zero", "0");
+  object->SetPropertyText("Name", "Red Car");
+  object->SetValueAt(7, "Blue");
+  struct Case {
+    HValue iid;
+    int32_t expr;
+    const char* text;
+    bool matches;
+  };
+  for (const auto& [iid, expr, text, matches] : std::initializer_list<Case>{
+           {"CreateTime", 3, "2019/5/1 12:00", true},
+           {"CreateTime", 3, "2019/5/1 12:01", false},
+           {"CreateTime", 3, "2019/5/1", true},
+           {"CreateTime", 4, "2019/5/2", true},
+           {"CreateTime", 5, "2019/5/1 12:01", false},
+           {"CreateTime", 6, "2019/5/1 12:01", true},
+           {"CreateTime", 3, "yesterday", false},
+           {"Date", 5, "2019/5/1", true},
+           {"Date", 3, "67555/5/1", false},
+           {"Date", 6, "2019/257/1", false},
+           {"Count", 7, "9", true},
+           {"Count", 7, "10", false},
+           {"Count", 9, "10.5", true},
+           {"Count", 7, "many", false},
+           {"Zero", 8, "0", true},
+           {"Name", 1, "red", true},
+           {"Name", 2, "blue", true},
+           {"Name", 3, "RED CAR", true},
+           {"Name", 7, "1", false},
+           {"Missing", 1, "", true},
+           {"Missing", 3, "", true},
+           {"Name", 11, "", false},
+           {"Count", 11, "", true},
+           {7, 1, "blue", true},
+           {8, 2, "blue", false},
+           {"", 1, "", false},
+       }) {
+    EXPECT_EQ(Matches(iid, expr, text), matches) << iid.GetString() << " " << expr << " " << text;
+  }
+  HDetailedSearchCondition condition;
+  for (int32_t expr : {0, 13, -1}) EXPECT_FALSE(condition.Set("Name", "x", expr));
+}
+
+TEST_F(DetailedSearch, FindsTextInOneOfSeveralValuesButMissesItInAll) {
+  HValues* values = store.NewObject<HValues>();
+  object->SetObject("Colours", values);
+  store.GetRoot()->SetObject("Object", object);
+  EXPECT_TRUE(Matches("Colours", 2, "red"));
+  EXPECT_TRUE(Matches("Colours", 1, ""));
+  values->Add("Red");
+  values->Add("Blue");
+  EXPECT_TRUE(Matches("Colours", 1, "red"));
+  EXPECT_FALSE(Matches("Colours", 2, "red"));
+  EXPECT_TRUE(Matches("Colours", 2, "green"));
+  EXPECT_FALSE(Matches("Colours", 3, "red"));
+}
+
+TEST_F(DetailedSearch, CombinesTheConditionsOfASearchForm) {
+  object->SetPropertyText("A", "x");
+  HDetailedSearch search;
+  HProperties args;
+  for (const auto& [name, value] :
+       {std::pair{"IID0", "A"}, {"Text0", "x"}, {"IID1", "A"}, {"Text1", "y"}}) {
+    args.SetValue(name, value);
+  }
+  args.SetValue("Expr0", 1);
+  EXPECT_FALSE(search.LoadFromArgs(2, args));  // the second has no operator
+  EXPECT_EQ(search.GetConditionCount(), 0);
+  EXPECT_FALSE(search.JudgeConditions(object));
+  args.SetValue("Expr1", 1);
+  EXPECT_TRUE(search.LoadFromArgs(2, args));
+  EXPECT_FALSE(search.JudgeConditions(object));
+  args.SetValue("OR", 1);
+  EXPECT_TRUE(search.LoadFromArgs(2, args));
+  EXPECT_TRUE(search.JudgeConditions(object));
+}
+
+TEST_F(DetailedSearch, TakesItsConditionsFromAQuery) {
+  HDetailedSearchQuery query;
+  query.SetPropertyText("Title", "all");
+  query.SetProperty("title", "");
+  EXPECT_EQ(query.GetProperty("Title"), HValue());
+  auto* conditions = static_cast<HDetailedSearchConditionColl*>(query.GetObject("Conditions"));
+
+  HDetailedSearch search;
+  search.SetConditionsSource(&query);
+  object->SetPropertyText("A", "x");
+  search.SetSearchText("x");
+  search.GetSearchItems().Add("A");
+  EXPECT_FALSE(search.Match(object));  // the query decides, and has no condition yet
+
+  HDetailedSearchCondition condition;
+  EXPECT_EQ(condition.CallMethod("Set", {"A", "x", 3}), HValue(1));
+  EXPECT_EQ(condition.CallMethod("Set", {"A", "x"}), HValue());
+  conditions->AddCopy(condition);
+  conditions->Add(object);  // no condition at all, and never met
+  search.ParseSearchText();
+  EXPECT_EQ(search.GetConditionCount(), 2);
+  search.SetMatchAll(false);
+  EXPECT_TRUE(search.Match(object));
+  search.SetConditionsSource(nullptr);
+  EXPECT_TRUE(search.Match(object));
+}
+
+TEST_F(DetailedSearch, SavesConditionsReadyForUse) {
+  HDetailedSearchCondition condition;
+  condition.SetPropertyText("IID", "CreateDate");
+  condition.SetPropertyText("Text", "2019/5/1");
+  condition.SetPropertyLong("Expr", 3);
+  EXPECT_EQ(condition.CallMethod("Save", {static_cast<HObject*>(object)}), HValue(1));
+  EXPECT_EQ(object->GetProperty("Text"), HValue(HDate(2019, 5, 1)));
+  HDetailedSearchCondition loaded;
+  EXPECT_TRUE(loaded.Load(object));
+  EXPECT_TRUE(loaded.Save(object));
+  EXPECT_EQ(object->GetProperty("Text"), HValue(HDate(2019, 5, 1)));
+  object->SetPropertyLong("Expr", 13);
+  EXPECT_FALSE(loaded.Load(object));
+  condition.SetPropertyText("Text", "today");
+  EXPECT_FALSE(condition.Save(object));
+}
+
+}  // namespace
