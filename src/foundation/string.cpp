@@ -158,21 +158,12 @@ std::u16string HBasicString<Kind, Char>::ToUnicodeString() const {
 }
 
 template <int Kind, class Char>
-int HBasicString<Kind, Char>::Append(const char* text, int length) {
-  return text && *text ? AppendBytes(ViewOf(text, length)) : GetLength();
-}
-
-template <int Kind, class Char>
-int HBasicString<Kind, Char>::AppendBytes(std::string_view bytes) {
+int HBasicString<Kind, Char>::AppendAndGrow(std::string_view bytes) {
   const int length = GetLength();
   if (bytes.empty()) return length;
   const HBasicString source = PointsInside(bytes.data()) ? *this : HBasicString();
-  const int new_length = CheckedSize(int64_t{length} + int64_t(bytes.size()));
-  PrepareBuffer(new_length + 1, true, true);
-  std::memcpy(data_ + length, bytes.data(), bytes.size());
-  GetHeader()->length = new_length;
-  data_[new_length] = '\0';
-  return new_length;
+  PrepareBuffer(CheckedSize(int64_t{length} + int64_t(bytes.size())) + 1, true, true);
+  return AppendInPlace(bytes);
 }
 
 template <int Kind, class Char>

@@ -13,6 +13,7 @@
 // so. HBadAllocException leaves the string as it was.
 #pragma once
 
+#include <algorithm>
 #include <compare>
 #include <concepts>
 #include <cstdint>
@@ -107,7 +108,10 @@ class HBasicString {
   std::u16string ToUnicodeString() const;
 
   // These return the new length. A code point that UTF-8 cannot hold adds nothing.
-  int Append(const char* text, int length = -1);
+  int Append(const char* text, int length = -1) {
+    if (!text || !*text) return GetLength();
+    return AppendBytes(length < 0 ? std::string_view(text) : std::string_view(text, static_cast<size_t>(length)));
+  }
   int Append(const HBasicString& other) { return AppendBytes(other.View()); }
   template <StandardText T>
   int Append(const T& text) { return AppendBytes(text); }
@@ -263,7 +267,19 @@ class HBasicString {
   }
 
   void AssignBytes(std::string_view bytes);
-  int AppendBytes(std::string_view bytes);
+  int AppendBytes(std::string_view bytes) {
+    const int length = GetLength();
+    const bool fits = data_ && GetHeader()->references == 1 &&
+                      bytes.size() < static_cast<size_t>(GetHeader()->capacity - length);
+    return fits ? AppendInPlace(bytes) : AppendAndGrow(bytes);
+  }
+  int AppendInPlace(std::string_view bytes) {
+    char* const end = data_ + GetLength();
+    std::copy(bytes.begin(), bytes.end(), end);
+    end[bytes.size()] = '\0';
+    return GetHeader()->length += static_cast<int32_t>(bytes.size());
+  }
+  int AppendAndGrow(std::string_view bytes);
   // A buffer of the string's own with room for `size` bytes, the NUL included.
   void PrepareBuffer(int size, bool grow, bool keep);
   // Puts `bytes` in the place of what stands from `start` to `end`; returns the new length.
