@@ -1,0 +1,53 @@
+#pragma once
+
+// Settings and event files: sections of keys, whose values are typed by the way they are written.
+//
+//   [Chronod]
+//   command = ../mobigate          ; a text; words need no quotes
+//   title   = "a;b = c"            ; a text in quotes may hold anything
+//   timeout = 600                  ; a number
+//   verbose = yes                  ; a truth value: true, yes, on, false, no, off
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <variant>
+
+// One value, or nothing.
+struct IniValue : std::variant<std::monostate, bool, std::int64_t, std::string> {
+  using variant::variant;
+
+  // The value as it is joined into other texts: a truth value is "1" or "0", nothing is empty.
+  std::string toText() const;
+};
+
+class IniFile {
+ public:
+  using Keys = std::map<std::string, IniValue>;
+
+  // Nothing for a missing key.
+  IniValue getValue(const std::string& section, const std::string& key) const;
+
+  // The value if it has this type, otherwise the given one.
+  std::string getString(const std::string& section, const std::string& key,
+                        std::string otherwise = {}) const;
+  std::int32_t getNumber(const std::string& section, const std::string& key,
+                         std::int32_t otherwise = 0) const;  // a larger one becomes the limit
+  bool getBool(const std::string& section, const std::string& key, bool otherwise = false) const;
+
+  void setValue(const std::string& section, const std::string& key, IniValue value);
+
+  // Keys before the first header are in the section without a name.
+  const std::map<std::string, Keys>& sections() const { return sections_; }
+
+  // All sections with the type of each value, for people.
+  std::string dump() const;
+
+ private:
+  std::map<std::string, Keys> sections_;
+};
+
+// Nothing when the file cannot be read. A syntax error ends the reading: what stands before it
+// counts.
+std::optional<IniFile> LoadIniFile(const std::string& path);
