@@ -1,25 +1,17 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <string_view>
 
+#include "foundation/charset.h"
 #include "foundation/string.h"
 
-struct UConverter;
-
-// The encodings of mail: bytes as printable text, and text in the charsets of mail. Everything here
-// appends to what the target holds already.
+// The encodings of mail beside Base64 (see foundation/base64.h): bytes as printable text, and text in
+// the charsets of mail. Whatever is decoded is appended to what the target holds already.
 
 // Raw bytes of mail: messages, bodies, attachments. They may hold anything, NUL included.
 using CByteBuffer = std::string;
-
-// Base64 without line breaks.
-void EncodeBase64(CByteBuffer& out, std::string_view bytes);
-// Leaves out blanks and line breaks, reads on after padding, and takes other characters for padding.
-// A last group of fewer than four characters is dropped.
-void DecodeBase64(CByteBuffer& out, std::string_view text);
 
 // Quoted-printable with soft line breaks only: the line ends of the text are encoded too.
 void EncodeQuotedPrintable(CByteBuffer& out, std::string_view text);
@@ -28,30 +20,29 @@ void DecodeQuotedPrintable(CByteBuffer& out, std::string_view text);
 void DecodePercent(CByteBuffer& out, std::string_view text);
 
 // Appends text of a mail charset as UTF-8. False when nobody knows the charset, and the bytes are
-// appended as they are, or when they are not of that charset, and nothing is appended. Without a
+// appended as they are, or when some of them are not of that charset and were replaced. Without a
 // charset the bytes are taken for UTF-8.
 bool AppendAsUtf8(CByteBuffer& out, std::string_view charset, std::string_view bytes);
 
-// Writes UTF-8 text in the charset of a mail, piece by piece.
+// Writes UTF-8 text in the charset of a mail, whole or cut into pieces that stand for themselves.
 class CharsetEncoder {
  public:
-  // Any name that ICU knows; UTF-8 when it knows none, which GetName then tells.
+  // Any name that ICU knows; UTF-8 when it knows none, as GetName then tells.
   explicit CharsetEncoder(const char* charset = "UTF-8");
 
   const HString& GetName() const { return name_; }
-  bool IsUtf8() const { return !converter_; }
 
   // Whether the charset has every character of the text.
   bool CanEncode(std::string_view text) const;
-  void Encode(CByteBuffer& out, std::string_view text) const { EncodeHead(out, text, SIZE_MAX); }
-  // Appends as many whole characters from the head of the text as `limit` bytes hold, taken by
-  // themselves, and cuts them off the text. Characters that the charset lacks are replaced. At least
-  // one character is taken, however small the limit.
-  void EncodeHead(CByteBuffer& out, std::string_view& text, size_t limit) const;
+
+  // Cuts off the head of the text and answers it in the charset: as many whole characters as `limit`
+  // bytes hold, but at least one. Characters that the charset lacks are replaced.
+  std::string EncodeHead(std::string_view& text, size_t limit) const;
+  std::string Encode(std::string_view text) const { return EncodeHead(text, SIZE_MAX); }
 
  private:
   HString name_;
-  std::shared_ptr<UConverter> converter_;
+  HConverter converter_;  // null for UTF-8
 };
 
 // The orientation of a JPEG image, 1 to 8, as its camera noted it; 0 when it did not.

@@ -15,12 +15,12 @@ class CTlsChannel;
 // Memory that cannot be had is thrown as std::bad_alloc.
 enum MailError : int32_t {
   kMailNoError = 0,
-  kMailNoConnection = 2,     // nothing to work on
-  kMailBadSetting = 3,       // a setting is missing, or no server could be given it
+  kMailNoConnection = 2,  // nothing to work on
+  kMailBadSetting = 3,    // missing, or no command or header could hold it
   kMailNotConnected = 15,
   kMailNetworkFailure = 16,  // refused, broken off, or no answer in time
   kMailUnknownHost = 17,
-  kMailTlsFailure = 18,      // also a certificate that is not trusted or not the host's
+  kMailTlsFailure = 18,  // also a certificate that is not trusted or not the host's
 
   kSmtpRefused = 32,            // any reply that is no success and has no number below
   kSmtpNotAvailable = 33,       // 421, and no server at all
@@ -62,15 +62,17 @@ class CSocketIO {
 
   // Connects to the host, through the proxy unless that is empty. Every address of a name is tried.
   bool Connect(const HString& proxy_host, uint16_t proxy_port, const HString& host, uint16_t port);
-  bool ConnectDirect(const HString& host, uint16_t port) { return Connect(HString(), 0, host, port); }
+  bool ConnectDirect(const HString& host, uint16_t port) {
+    return Connect(HString(), 0, host, port);
+  }
   bool IsConnected() const { return socket_ != -1; }
   // False when there was a connection that did not end cleanly.
   bool Close();
 
-  // Encrypts the connection from here on. The server must prove with a certificate that this system
-  // trusts that it is the host of Connect, or `server_name`; otherwise the connection is closed.
-  // Input that arrived before is dropped: nobody vouches for it.
-  bool StartTls(const HString& server_name = HString());
+  // Encrypts the connection from here on. The server must prove, by a certificate that this system
+  // trusts, that it is the host of Connect; otherwise the connection is closed. Input that arrived
+  // before is dropped: nobody vouches for it.
+  bool StartTls();
   bool IsTlsActive() const { return tls_ != nullptr; }
 
   // Waits for more input and adds it.
@@ -83,7 +85,7 @@ class CSocketIO {
   // The same for a command: what the server said unasked before is dropped.
   bool WriteCommand(std::string_view command, bool trace = true);
 
-  // Collects data and sends it in large pieces, the last one by FlushMessage.
+  // Collects data and sends it in large pieces, untraced; FlushMessage sends the rest.
   bool AppendMessage(std::string_view data);
   bool FlushMessage();
 
@@ -95,7 +97,8 @@ class CSocketIO {
   // Hands over the lines that follow a POP3 reply, each with its end, up to the line of a single dot.
   // In the body of a mail, the dots that protect others are left out. Fails when there are more than
   // `limit` bytes.
-  bool ReadLines(size_t limit, const std::function<void(std::string_view line)>& take);
+  using LineTaker = std::function<void(std::string_view line)>;
+  bool ReadLines(size_t limit, const LineTaker& take);
 
   MailError GetLastError() const { return error_; }
 
@@ -105,13 +108,18 @@ class CSocketIO {
   void Trace(TraceKind kind, std::string_view text);
 
  private:
-  friend class CTlsChannel;
-
   bool Fail(MailError error);
+  bool Wait(short event, int32_t milliseconds);
+  // Adds what has arrived and answers how much. With 0 there is nothing yet, and `event` is what to
+  // wait for, or the connection has ended, and the reason is the last error.
+  size_t Receive(short& event);
   bool OpenTcp(const HString& host, uint16_t port);
   bool ConnectThroughSocks(const HString& host, uint16_t port);
-  // Reads until the input holds a whole line, whose length with its end is answered; 0 for none.
-  size_t ReadLine(size_t start, bool trace);
+  // Reads until the input is at least that long.
+  bool ReadAtLeast(size_t size);
+  // Reads until a line of the input that begins at `start` is whole, and answers its length with its
+  // end; 0 when it does not end within `limit` bytes.
+  size_t ReadLine(size_t start, size_t limit, bool trace);
 
   int socket_ = -1;
   int32_t timeout_ = 60000;
