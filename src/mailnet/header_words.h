@@ -5,7 +5,7 @@
 #include "foundation/string.h"
 #include "mailnet/encodings.h"
 
-// Header texts of mail, in which anything but printable ASCII travels as encoded words
+// Header texts of mail, in which all but printable ASCII travels as encoded words
 // ("=?UTF-8?B?44GC?=").
 
 // Appends a header value as readable text: encoded words decoded, folds undone, raw ISO-2022-JP
@@ -15,12 +15,17 @@ bool DecodeEncodedWords(CByteBuffer& out, std::string_view value, bool drop_open
 // The same by the rules of a field: the two that carry file names drop what is broken.
 bool DecodeMimeHeaderValue(CByteBuffer& out, std::string_view field, std::string_view value);
 
-// The value as a header line carries it: encoded words when it is not printable ASCII, folded before
-// column 76 in either case.
-HString EncodeMimeHeaderWord(std::string_view value, const CharsetEncoder& charset);
-// Appends the text as encoded words only.
-void AppendEncodedWords(CByteBuffer& out, std::string_view text, const CharsetEncoder& charset);
+// The value as a header line carries it: in encoded words when it is not printable ASCII, otherwise
+// folded at blanks before column 76.
+std::string EncodeMimeHeaderWord(std::string_view value, const CharsetEncoder& charset);
+// The text as encoded words in any case.
+std::string ToEncodedWords(std::string_view text, const CharsetEncoder& charset);
 
+// Only bytes from 0x20 to 0x7E.
 bool IsPrintableAscii(std::string_view text);
-// Whether no byte has its high bit set.
+// No byte with its high bit set.
 bool IsAsciiString(std::string_view text);
+
+// The length of the raw ISO-2022-JP that a text begins with, up to where it returns to ASCII or its
+// line ends; 0 for other text. Within, bytes that look like ASCII are none.
+size_t GetJisRunLength(std::string_view text);

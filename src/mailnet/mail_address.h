@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -29,7 +30,7 @@ class MailAddressEntry {
   const HString& GetText() const { return text_; }
   HString GetAddress() const { return text_.Mid(start_, length_); }
   // The text as a header line carries it; the address itself is never encoded.
-  HString Encode(const CharsetEncoder& charset) const;
+  std::string Encode(const CharsetEncoder& charset) const;
 
  private:
   HString text_;

@@ -13,7 +13,7 @@
 // One MIME entity as it was received: a whole mail, or a part of one. Headers are searched when they
 // are asked for, and a multipart body is split one level at a time. Parts share the text of the mail.
 //
-// Header names ignore case; a ":" after them does no harm.
+// Names of fields and parameters ignore case; a ":" after a field's name does no harm.
 class CMIMEEntity {
  public:
   // Takes over the text of a mail: header, empty line and body. Without an empty line all of it is
@@ -28,25 +28,24 @@ class CMIMEEntity {
   void SetPreview(std::string_view body) { preview_ = body.substr(0, 512); }
   const std::string& GetPreview() const { return preview_; }
 
-  // The value of a header field as it was sent, folds included; nothing without such a field. From
-  // `position` on, when that is given, which then moves behind the field for the next of its name.
+  // The value of a header field as it was sent, folds included; nothing without such a field. When a
+  // position is given, the search begins there, and goes on from it for the next field of that name.
   std::optional<std::string_view> FindHeaderField(std::string_view name,
                                                   size_t* position = nullptr) const;
   // The same as readable text.
   std::optional<HString> GetHeader(std::string_view name, size_t* position = nullptr);
 
-  // A parameter of a header field as readable text, such as the "filename" of "Content-Disposition",
-  // in any of the ways that it may be written in.
+  // A parameter of a header field, such as the "filename" of "Content-Disposition", as readable text,
+  // whichever way it is written in.
   std::optional<HString> GetParameterValue(std::string_view field, std::string_view name);
-  // The same without decoding.
-  std::optional<std::string> GetHeaderParameter(std::string_view field, std::string_view name) const;
 
-  // Appends the body without its transfer encoding. False when there is none.
+  // Appends the body without its transfer encoding. False when nothing is loaded.
   bool GetRawBody(CByteBuffer& out) const;
-  // Appends it as UTF-8 text, from the charset given, or declared, or guessed from the text.
+  // Appends it as UTF-8 text: from the charset given, or else declared, or else guessed.
   bool GetDecodedBody(CByteBuffer& out, std::string_view charset = {});
 
-  // The parts of a multipart body, split at the first call; empty for any other.
+  // The parts of a multipart body, split at the first call; none for any other body. They keep the
+  // mail's text alive by themselves.
   std::vector<CMIMEEntity>& GetParts();
 
   // The charset that was guessed for the body; empty when it was declared.
@@ -56,13 +55,15 @@ class CMIMEEntity {
 
  private:
   void SetText(std::string_view text);
+  std::vector<CMIMEEntity> Split() const;
+  std::optional<HString> GetExtendedParameter(std::string_view value, std::string_view name);
 
   std::shared_ptr<const std::string> buffer_;
   std::string_view text_;
   size_t header_length_ = 0;
   std::string preview_;
   std::optional<std::vector<CMIMEEntity>> parts_;
-  int depth_ = 0;
+  int32_t depth_ = 0;
   HString detected_charset_;
   bool conversion_failed_ = false;
 };

@@ -14,14 +14,13 @@
 
 // A mail to be sent: addresses, header texts, body and attachments, all given in UTF-8.
 //
-// It is written in its charset; a text that the charset cannot hold turns the whole mail to UTF-8.
-// Texts that would break out of their header line are refused: a setter then answers false, with
-// kMailBadSetting as the error, and changes nothing.
+// It is written in its charset, in which a text that does not fit turns the whole mail to UTF-8.
+// What would break out of its header line is refused: the setter answers false, with kMailBadSetting
+// as the last error, and changes nothing.
 class COutgoingMessage {
  public:
-  // Any charset that ICU knows; an unknown one is refused and leaves UTF-8. Call it first.
+  // Any charset that ICU knows; an unknown one is refused and leaves UTF-8. It comes before the texts.
   bool SetCharset(const char* charset);
-  const CharsetEncoder& GetCharset() const { return charset_; }
 
   bool SetFrom(std::string_view text) { return SetAddress(from_, text); }
   bool SetReplyTo(std::string_view text) { return SetAddress(reply_to_, text); }
@@ -33,16 +32,18 @@ class COutgoingMessage {
   bool AddBcc(std::string_view list) { return AddAddresses(bcc_, list); }
 
   // An empty text removes the line.
-  bool SetSubject(std::string_view text) { return SetHeaderText(subject_, text); }
-  bool SetComments(std::string_view text) { return SetHeaderText(comments_, text); }
-  bool SetMailer(std::string_view text) { return SetHeaderText(mailer_, text); }
-  bool SetReferences(std::string_view text) { return SetHeaderText(references_, text); }
-  bool SetInReplyTo(std::string_view text) { return SetHeaderText(in_reply_to_, text); }
-  // Adds the line "X-name: value".
+  void SetSubject(std::string_view text) { SetHeaderText(subject_, text); }
+  void SetComments(std::string_view text) { SetHeaderText(comments_, text); }
+  void SetMailer(std::string_view text) { SetHeaderText(mailer_, text); }
+  // Message ids, written as they are.
+  bool SetReferences(std::string_view text) { return SetRawText(references_, text); }
+  bool SetInReplyTo(std::string_view text) { return SetRawText(in_reply_to_, text); }
+  // Adds the line "X-name: value". The values of notifications are written as they are: their digest
+  // covers every byte.
   bool AddXHeader(std::string_view name, std::string_view value);
   // 1 (urgent) to 5.
   bool SetPriority(int32_t priority);
-  // The offset that the date is written in, as hours and minutes: 900 is +09:00.
+  // The time zone of the date as hours and minutes: 900 is +09:00. This machine's by default.
   bool SetTimeZone(int32_t offset);
 
   // The body with its content type, "text/plain" or "text/html", and the plain text that stands for
@@ -51,10 +52,13 @@ class COutgoingMessage {
   void AddAttachment(std::string data, const HString& content_type, std::string_view name,
                      bool is_inline = false);
 
-  // Writes the mail from its first header line to its end, in pieces; false as soon as `write` says
-  // so. The host is this machine's name in the message id.
+  // What header texts are encoded with.
+  const CharsetEncoder& GetCharset() const { return charset_; }
+
+  // Writes the mail from its first header line to its last line end, piece by piece, until `write`
+  // answers false. The host is this machine's name in the message id.
   using Writer = std::function<bool(std::string_view)>;
-  bool WriteMessage(const Writer& write, const HString& host) const;
+  bool WriteMessage(const HString& host, const Writer& write) const;
 
   MailError GetLastError() const { return error_; }
 
@@ -76,20 +80,23 @@ class COutgoingMessage {
   std::vector<MailAddressEntry> to_, cc_, bcc_;
   HString subject_, comments_, mailer_, references_, in_reply_to_;
   std::vector<XHeader> x_headers_;
-  std::optional<std::string> body_;
-  HString content_type_;
-  std::string alternative_;
+  std::string body_, alternative_;
+  HString content_type_;  // empty without a body
   std::vector<Attachment> attachments_;
-  CharsetEncoder charset_;
   MailError error_ = kMailNoError;
 
  private:
   bool SetAddress(std::optional<MailAddressEntry>& entry, std::string_view text);
   bool AddAddresses(std::vector<MailAddressEntry>& entries, std::string_view list);
-  bool SetHeaderText(HString& field, std::string_view text);
+  void SetHeaderText(HString& field, std::string_view text);
+  bool SetRawText(HString& field, std::string_view text);
+  // Turns the mail to UTF-8 when its charset lacks a character of the text.
   void RequireCharsetFor(std::string_view text);
   std::string FormatHeader(const HString& host) const;
+  std::string FormatBody(const std::string& boundary) const;
+  std::string FormatAttachmentHeader(const Attachment& attachment) const;
 
+  CharsetEncoder charset_;
   int32_t priority_ = 0;
-  std::optional<int32_t> zone_offset_;
+  std::optional<int32_t> zone_offset_;  // seconds east of Greenwich
 };

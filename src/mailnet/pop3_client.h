@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "foundation/file.h"
@@ -55,14 +57,21 @@ class CPOP3Client {
 
  private:
   bool Fail(MailError error);
+  void Start(const HString& trace_path);
   bool Check(bool apop, bool login);
   bool Connect(bool apop, bool login);
-  bool LogIn(const HString& time_stamp);
-  // Sends a command and reads the answer to it. A refusal gets the error given.
-  bool Command(const HString& command, MailError refusal = kPop3Refused, bool secret = false);
-  bool RequireMessage(int32_t position);
-  // How many bytes a message may have that the server announced with that size.
-  size_t GetSizeLimit(int32_t position) const;
+  bool LogIn(const HString& apop_time_stamp);
+  // Sends a command and reads the reply to it. A refusal becomes the error given; the trace shows
+  // `shown` instead of a secret.
+  bool Command(const HString& command, MailError refusal = kPop3Refused,
+               const char* shown = nullptr);
+  bool TakeReply(bool accepted, MailError refusal);
+  // Reads the lines that follow a reply.
+  bool ReadText(size_t limit, std::string& text);
+  // Reads a list that has one line for each message, and hands over what follows its number.
+  bool ReadListing(const char* command, const std::function<void(std::string_view)>& take);
+  // How many bytes to accept for a message; 0 when there is no such message.
+  size_t GetSizeLimit(int32_t position);
 
   HString host_, user_, password_, proxy_host_;
   uint16_t port_ = 0, proxy_port_ = 0;

@@ -75,6 +75,11 @@ bool CSocketIO::Fail(MailError error) {
   return false;
 }
 
+bool CSocketIO::Lose(MailError error) {
+  Close();
+  return Fail(error);
+}
+
 bool CSocketIO::Wait(short event, int32_t milliseconds) {
   return WaitFor(socket_, event, milliseconds);
 }
@@ -158,8 +163,7 @@ bool CSocketIO::StartTls() {
     if (result == CTlsChannel::kDone) break;
     const bool waits = result == CTlsChannel::kWaitToRead || result == CTlsChannel::kWaitToWrite;
     if (!waits || !Wait(result == CTlsChannel::kWaitToRead ? POLLIN : POLLOUT, timeout_)) {
-      Close();
-      return Fail(kMailTlsFailure);
+      return Lose(kMailTlsFailure);
     }
   }
   tls_ = std::move(channel);
@@ -186,8 +190,8 @@ bool CSocketIO::Read(bool trace) {
   short event = POLLIN;
   size_t size;
   while ((size = Receive(event)) == 0) {
-    if (error_ != kMailNoError) return false;
-    if (!Wait(event, timeout_)) return Fail(kMailNetworkFailure);
+    if (error_ != kMailNoError) return Lose(error_);
+    if (!Wait(event, timeout_)) return Lose(kMailNetworkFailure);
   }
   if (trace) Trace(kTraceReceived, std::string_view(input_).substr(input_.size() - size));
   return true;
@@ -226,14 +230,14 @@ bool CSocketIO::Write(std::string_view data, bool trace) {
       const CTlsChannel::Result result = tls_->Write(rest, size);
       if (result == CTlsChannel::kWaitToRead) event = POLLIN;
       if (result == CTlsChannel::kClosed || result == CTlsChannel::kFailed)
-        return Fail(kMailTlsFailure);
+        return Lose(kMailTlsFailure);
     } else {
       const ssize_t sent = send(socket_, rest.data(), rest.size(), MSG_NOSIGNAL);
       if (sent >= 0) size = static_cast<size_t>(sent);
-      if (sent < 0 && errno != EAGAIN && errno != EINTR) return Fail(kMailNetworkFailure);
+      if (sent < 0 && errno != EAGAIN && errno != EINTR) return Lose(kMailNetworkFailure);
     }
     rest.remove_prefix(size);
-    if (size == 0 && !Wait(event, timeout_)) return Fail(kMailNetworkFailure);
+    if (size == 0 && !Wait(event, timeout_)) return Lose(kMailNetworkFailure);
   }
   if (trace) Trace(kTraceSent, data);
   return true;
@@ -246,7 +250,7 @@ bool CSocketIO::WriteCommand(std::string_view command, bool trace) {
   do {
     TakeInput(GetInput().size());
   } while (Receive(event) > 0);
-  return error_ == kMailNoError && Write(command, trace);
+  return error_ == kMailNoError ? Write(command, trace) : Lose(error_);
 }
 
 bool CSocketIO::AppendMessage(std::string_view data) {

@@ -49,7 +49,7 @@ enum MailEncryption : int32_t { kEncryptNone = 0, kEncryptFromStart = 1, kEncryp
 //
 // What arrives is collected as the input, from which the caller takes what it has dealt with. Every
 // operation answers whether it succeeded and leaves the reason in GetLastError; nothing is thrown.
-// No single wait is longer than the time-out.
+// No single wait is longer than the time-out. A connection that failed once is closed.
 class CSocketIO {
  public:
   CSocketIO();
@@ -109,6 +109,7 @@ class CSocketIO {
 
  private:
   bool Fail(MailError error);
+  bool Lose(MailError error);  // the same, and closes the connection
   bool Wait(short event, int32_t milliseconds);
   // Adds what has arrived and answers how much. With 0 there is nothing yet, and `event` is what to
   // wait for, or the connection has ended, and the reason is the last error.

@@ -1,0 +1,261 @@
+#include "mailnet/mime_entity.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "foundation/base64.h"
+#include "foundation/named_table.h"
+#include "foundation/string_search.h"
+#include "foundation/text_checks.h"
+#include "mailnet/header_words.h"
+
+namespace {
+
+constexpr int32_t kMaxDepth = 100;
+constexpr std::string_view kBlanks = " \t";
+
+bool StartsWithName(std::string_view text, std::string_view name) {
+  return text.size() >= name.size() && IsSameName(text.substr(0, name.size()), name);
+}
+
+// Whether a character may stand in the name of a parameter.
+bool IsNameCharacter(char c) {
+  return c > ' ' && c < 127 && std::string_view("()<>@,;:\\\"/[]?=").find(c) == std::string_view::npos;
+}
+
+// Reads a quoted value, whose opening mark is passed already. A backslash counts only before a mark or
+// another one, as names of files hold them unprotected, and never as the half of a Shift_JIS
+// character.
+std::string ReadQuoted(std::string_view text) {
+  std::string value;
+  while (!text.empty() && text[0] != '"') {
+    size_t length = std::max<size_t>(GetJisRunLength(text), 1);
+    const bool escapes = text[0] == '\\' && text.size() > 1 && (text[1] == '"' || text[1] == '\\') &&
+                         (value.empty() || static_cast<signed char>(value.back()) >= 0);
+    if (escapes) text.remove_prefix(1);
+    value += text.substr(0, length);
+    text.remove_prefix(length);
+  }
+  return value;
+}
+
+// The value of a parameter of exactly this name, without quotation marks.
+std::optional<std::string> FindParameter(std::string_view value, const std::string& name) {
+  const std::string key = name + '=';
+  for (size_t i = 0; i + key.size() <= value.size(); ++i) {
+    if ((i > 0 && IsNameCharacter(value[i - 1])) || !StartsWithName(value.substr(i), key)) continue;
+    std::string_view rest = value.substr(i + key.size());
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+    if (rest.starts_with('"')) return ReadQuoted(rest.substr(1));
+    return std::string(rest.substr(0, rest.find_first_of(";\r\n")));
+  }
+  return std::nullopt;
+}
+
+// The same, also when its value is spread over "name*0", "name*1" and so on.
+std::optional<std::string> FindPlainParameter(std::string_view value, const std::string& name) {
+  std::optional<std::string> whole = FindParameter(value, name);
+  if (whole) return whole;
+  for (int i = 0; const auto piece = FindParameter(value, name + '*' + std::to_string(i)); ++i)
+    whole = whole.value_or("") + *piece;
+  return whole;
+}
+
+std::string GetCharset(std::string_view content_type) {
+  const std::string charset = FindParameter(content_type, "charset").value_or("");
+  const auto end = std::ranges::find_if(charset, [](char c) { return !IsNameCharacter(c); });
+  return std::string(charset.begin(), end);
+}
+
+bool IsMultipart(std::string_view content_type) {
+  return FindNoCaseAscii(content_type, "multipart/") >= 0;
+}
+
+// Walks over the lines of a body that part it.
+class DelimiterScanner {
+ public:
+  DelimiterScanner(std::string_view body, const std::string& boundary)
+      : body_(body), delimiter_("--" + boundary) {}
+
+  // Finds the next delimiter, and the text between the last one and it. False at the end of the body.
+  bool Next() {
+    const size_t start = end_;
+    // The first delimiter may stand on the body's first line.
+    for (size_t line = start; line != body_.npos;) {
+      if (Match(body_.substr(line))) {
+        text_ = body_.substr(start, line - start);
+        return true;
+      }
+      line = body_.find("\n--", line);
+      if (line != body_.npos) ++line;
+    }
+    text_ = body_.substr(start);
+    return false;
+  }
+
+  std::string_view GetTextBefore() const { return text_; }
+  bool IsLast() const { return last_; }
+
+ private:
+  bool Match(std::string_view line) {
+    if (!StartsWithName(line, delimiter_)) return false;
+    std::string_view rest = line.substr(delimiter_.size());
+    last_ = rest.starts_with("--");
+    if (last_) rest.remove_prefix(2);
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r"), rest.size()));
+    if (!rest.empty() && rest[0] != '\n') return false;
+    end_ = rest.empty() ? body_.size() : rest.data() + 1 - body_.data();
+    return true;
+  }
+
+  std::string_view body_;
+  std::string delimiter_;
+  std::string_view text_;
+  size_t end_ = 0;
+  bool last_ = false;
+};
+
+std::string_view DropLineEnd(std::string_view text) {
+  if (text.ends_with('\n')) text.remove_suffix(1);
+  if (text.ends_with('\r')) text.remove_suffix(1);
+  return text;
+}
+
+}  // namespace
+
+void CMIMEEntity::Load(std::string text) {
+  *this = CMIMEEntity();
+  buffer_ = std::make_shared<const std::string>(std::move(text));
+  SetText(*buffer_);
+}
+
+void CMIMEEntity::SetText(std::string_view text) {
+  text_ = text;
+  // A part may begin with its empty line.
+  const size_t end = text.starts_with("\r\n") ? 0 : text.find("\r\n\r\n");
+  header_length_ = end == text.npos ? 0 : end == 0 ? 2 : end + 4;
+}
+
+std::optional<std::string_view> CMIMEEntity::FindHeaderField(std::string_view name,
+                                                             size_t* position) const {
+  if (name.ends_with(':')) name.remove_suffix(1);
+  const std::string_view header = GetHeaderText();
+  for (size_t line = position ? *position : 0; line < header.size();) {
+    const std::string_view text = header.substr(line);
+    const bool found = text.size() > name.size() && text[name.size()] == ':' && StartsWithName(text, name);
+    // A field ends where a line end is not followed by a blank.
+    size_t end = 0;
+    do {
+      end = std::min(text.find('\n', end), text.size() - 1) + 1;
+    } while (end < text.size() && kBlanks.find(text[end]) != kBlanks.npos);
+    line += end;
+    if (!found) continue;
+    if (position) *position = line;
+    std::string_view value = DropLineEnd(text.substr(0, end)).substr(name.size() + 1);
+    value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
+    return value;
+  }
+  return std::nullopt;
+}
+
+std::optional<HString> CMIMEEntity::GetHeader(std::string_view name, size_t* position) {
+  const auto value = FindHeaderField(name, position);
+  if (!value) return std::nullopt;
+  std::string decoded;
+  conversion_failed_ |= !DecodeMimeHeaderValue(decoded, name, *value);
+  return HString(decoded);
+}
+
+std::optional<HString> CMIMEEntity::GetParameterValue(std::string_view field, std::string_view name) {
+  const auto value = FindHeaderField(field);
+  if (!value) return std::nullopt;
+  if (auto extended = GetExtendedParameter(*value, name)) return extended;
+  const auto plain = FindPlainParameter(*value, std::string(name));
+  if (!plain) return std::nullopt;
+  std::string decoded;
+  conversion_failed_ |= !DecodeMimeHeaderValue(decoded, field, *plain);
+  return HString(decoded);
+}
+
+// "name*=UTF-8''%E3%81%82", or the same in pieces: "name*0*=UTF-8''%E3; name*1*=%81%82". Among them
+// plain ones may stand.
+std::optional<HString> CMIMEEntity::GetExtendedParameter(std::string_view value,
+                                                         std::string_view name) {
+  const std::string key = std::string(name) + '*';
+  const auto single = FindParameter(value, key);
+  const std::string first = single ? *single : FindParameter(value, key + "0*").value_or("");
+  const size_t charset_end = first.find('\'');
+  const size_t language_end = first.find('\'', charset_end + 1);
+  if (charset_end == first.npos || language_end == first.npos) return std::nullopt;
+
+  std::string text, bytes;
+  const auto finish_bytes = [&] {
+    const std::string_view charset = std::string_view(first).substr(0, charset_end);
+    if (!bytes.empty()) conversion_failed_ |= !AppendAsUtf8(text, charset, std::exchange(bytes, {}));
+  };
+  DecodePercent(bytes, std::string_view(first).substr(language_end + 1));
+  for (int i = 1; !single; ++i) {
+    const std::string next = key + std::to_string(i);
+    if (const auto extended = FindParameter(value, next + '*')) {
+      DecodePercent(bytes, *extended);
+    } else if (const auto plain = FindParameter(value, next)) {
+      finish_bytes();
+      conversion_failed_ |= !DecodeEncodedWords(text, *plain);
+    } else {
+      break;
+    }
+  }
+  finish_bytes();
+  return HString(text);
+}
+
+bool CMIMEEntity::GetRawBody(CByteBuffer& out) const {
+  if (!buffer_) return false;
+  const std::string_view encoding = FindHeaderField("Content-Transfer-Encoding").value_or("");
+  const auto is = [encoding](const char* name) { return FindNoCaseAscii(encoding, name) >= 0; };
+  const bool encoded = !is("7bit") && !is("8bit");
+  if (encoded && is("base64")) {
+    out += DecodeBase64(GetBody());
+  } else if (encoded && is("quoted-printable")) {
+    DecodeQuotedPrintable(out, DropLineEnd(GetBody()));
+  } else {
+    out += DropLineEnd(GetBody());  // which belongs to the delimiter behind it, or to no line
+  }
+  return true;
+}
+
+bool CMIMEEntity::GetDecodedBody(CByteBuffer& out, std::string_view charset) {
+  std::string bytes;
+  if (!GetRawBody(bytes)) return false;
+  std::string name(charset);
+  if (name.empty()) name = GetCharset(FindHeaderField("Content-Type").value_or(""));
+  if (name.empty()) {
+    detected_charset_ = DetectCharset(bytes);
+    name = detected_charset_.View();
+  }
+  conversion_failed_ |= !AppendAsUtf8(out, name, bytes);
+  return true;
+}
+
+std::vector<CMIMEEntity>& CMIMEEntity::GetParts() {
+  if (!parts_) parts_ = Split();
+  return *parts_;
+}
+
+std::vector<CMIMEEntity> CMIMEEntity::Split() const {
+  std::vector<CMIMEEntity> parts;
+  const std::string_view content_type = FindHeaderField("Content-Type").value_or("");
+  const std::string boundary = FindParameter(content_type, "boundary").value_or("");
+  if (!IsMultipart(content_type) || boundary.empty() || depth_ >= kMaxDepth) return parts;
+
+  DelimiterScanner scanner(GetBody(), boundary);
+  // What comes before the first delimiter is for readers without MIME.
+  for (bool more = scanner.Next(); more && !scanner.IsLast();) {
+    more = scanner.Next();
+    CMIMEEntity& part = parts.emplace_back();
+    part.buffer_ = buffer_;
+    part.depth_ = depth_ + 1;
+    part.SetText(scanner.GetTextBefore());
+  }
+  return parts;
+}
