@@ -81,7 +81,7 @@ class COutgoingMessage {
   HString subject_, comments_, mailer_, references_, in_reply_to_;
   std::vector<XHeader> x_headers_;
   std::string body_, alternative_;
-  HString content_type_;  // empty without a body
+  HString content_type_ = "text/plain";
   std::vector<Attachment> attachments_;
   MailError error_ = kMailNoError;
 
@@ -93,7 +93,8 @@ class COutgoingMessage {
   // Turns the mail to UTF-8 when its charset lacks a character of the text.
   void RequireCharsetFor(std::string_view text);
   std::string FormatHeader(const HString& host) const;
-  std::string FormatBody(const std::string& boundary) const;
+  std::string FormatBody() const;
+  std::string FormatText(const HString& content_type, std::string_view text) const;
   std::string FormatAttachmentHeader(const Attachment& attachment) const;
 
   CharsetEncoder charset_;

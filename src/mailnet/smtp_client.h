@@ -13,7 +13,8 @@
 // refused. Passwords never reach the trace.
 class CSMTPClient : public COutgoingMessage {
  public:
-  enum Auth : int32_t { kAuthNone, kAuthLogin, kAuthPlain, kAuthCramMd5 };
+  // The numbers are stored with the accounts.
+  enum Auth : int32_t { kAuthNone = 0, kAuthLogin = 1, kAuthPlain = 2, kAuthCramMd5 = 3 };
 
   CSMTPClient() = default;
   ~CSMTPClient() { Quit(); }
@@ -21,19 +22,20 @@ class CSMTPClient : public COutgoingMessage {
   CSMTPClient& operator=(const CSMTPClient&) = delete;
 
   void SetServer(const HString& host, uint16_t port, MailEncryption encryption);
+  // The SOCKS5 proxy for later connections; none when the host is empty.
   void SetProxy(const HString& host, uint16_t port);
   void SetAuth(Auth type, const HString& user, const HString& password);
 
-  // Sends the mail and ends the conversation. `copy` receives the mail as it was written, and
-  // nothing when it was not sent.
+  // Sends the mail and ends the conversation. `copy` receives the mail as it was sent, and nothing
+  // when it was not.
   bool Send(CByteBuffer* copy = nullptr, const HString& trace_path = HString());
   // Connects, greets the server and logs in, and ends there.
   bool CheckConnection();
 
-  // The steps. Nothing is sent to anybody when one recipient is refused.
+  // The steps. When one recipient is refused, nobody gets the mail.
   bool Hello(const HString& trace_path = HString());
   bool SendMessage(CByteBuffer* copy = nullptr);
-  bool Reset();
+  bool Reset() { return Command("RSET\r\n"); }
   bool Quit();
 
   const HString& GetLastReply() const { return reply_; }
@@ -41,17 +43,19 @@ class CSMTPClient : public COutgoingMessage {
   // The mail and how to send it as a request to a mail-sending service: JSON of less than 64 KB, for
   // which texts are cut and attachments left out. It holds the password. False without a server, and
   // when nobody is left after leaving out local addresses.
-  bool BuildMailSendJson(CByteBuffer& out, bool drop_local_addresses);
+  bool BuildMailSendJson(CByteBuffer& out, bool drop_local_addresses) const;
 
  private:
+  bool Connect(const HString& trace_path);
   bool Greet();
   bool LogIn();
-  bool LogInPlain();
   bool LogInByPrompts();
-  bool LogInCramMd5();
-  // Sends a command and reads the answer to it. The trace shows `shown` instead, when that is given.
+  bool SendRecipients(const std::vector<MailAddressEntry>& entries);
+  // Sends a command and reads the reply to it. The trace shows `shown` instead of a secret.
   bool Command(const HString& command, const char* shown = nullptr);
-  bool TakeReply();
+  bool TakeReply(bool accepted);
+  // What the last reply says in Base64 behind its number.
+  std::string DecodeChallenge() const;
 
   HString host_, proxy_host_, user_, password_, local_host_;
   uint16_t port_ = 0, proxy_port_ = 0;
