@@ -4,6 +4,7 @@
 #include "objectdb/number_maps.h"
 #include "objectdb/record.h"
 #include "objectdb/relation.h"
+#include "objectdb/string_maps.h"
 #include "objectdb/target.h"
 #include "objectdb/time_maps.h"
 #include "objectdb/value_list.h"
@@ -11,7 +12,8 @@
 void RegisterObjectDatabaseClasses() {
   RegisterClasses<HTarget, HValues, HRecord, HContainerList, HRelationList>();
   RegisterClasses<HDWordMap, HDWordRelation, HTreeSet, HRelationSet, HTimeStampMap,
-                  HTimeStampRelation, HDateMap, HDateRelation, HBTreeRecord>();
+                  HTimeStampRelation, HDateMap, HDateRelation, HStringMap, HUniqueStringMap,
+                  HUniqueStringRelation, HBTreeRecord>();
   RegisterClasses<HDWordNode, HTimeStampNode, HDateNode, HStringNode, HAddressNode, HBannerNode,
                   HDBIndexNode, HDBIndexRelationNode, HDBCompositeIndexNode,
                   HDBCompositeIndexRelationNode, HBTreeRecordNode>();
