@@ -130,18 +130,22 @@ std::vector<uint32_t> HDatabase::ListOIDs(uint32_t first, int32_t count) {
   return oids;
 }
 
+void HDatabase::WriteObject(uint32_t oid, const HPersist& object, HDatabaseBuffer& record) {
+  record.Rewind();
+  record.WriteLong(0);
+  record.WriteDWord(oid);
+  record.WriteString(object.GetClassName());
+  object.WriteBody(record);
+  record.PatchFirstLong(static_cast<int32_t>(record.GetWritten().size()));
+}
+
 void HDatabase::WriteModified() {
   if (!IsOpen()) return;
   for (size_t i = 0; i < modified_.size(); ++i) {
     HPersist* object = modified_[i];
     if (!object) continue;
-    buffer_.Rewind();
-    buffer_.WriteLong(0);
-    buffer_.WriteDWord(object->oid_);
-    buffer_.WriteString(object->GetClassName());
-    object->WriteBody(buffer_);
+    WriteObject(object->oid_, *object, buffer_);
     object->record_size_ = static_cast<int32_t>(buffer_.GetWritten().size());
-    buffer_.PatchFirstLong(object->record_size_);
     object->storage_position_ = WriteRecord(*object, buffer_);
 
     object->modified_ = false;

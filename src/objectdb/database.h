@@ -94,6 +94,9 @@ class HDatabase {
   // record yet.
   std::vector<uint32_t> ListOIDs(uint32_t first, int32_t count);
 
+  // Puts an object's record into the buffer: its length, the id, the class name and the body.
+  static void WriteObject(uint32_t oid, const HPersist& object, HDatabaseBuffer& record);
+
   // Whether anything waits to be written.
   bool IsModified() const { return modified_count_ > 0 || !removed_oids_.empty(); }
   // Writes every modified object in the order of marking, then drops the records of the removed

@@ -38,8 +38,8 @@ class HDatabaseOpener {
   virtual void ReportDatabaseError(HSQLiteDatabase& store, const HString& name) = 0;
 };
 
-// One logical database spread over numbered stores, so that requests can write side by side: whoever
-// writes takes a member that nobody else has open. A main store holds the settings.
+// One logical database spread over numbered stores, so that requests can write side by side:
+// whoever writes takes a member that nobody else has open. A main store holds the settings.
 //
 // Stores open when they are first needed and stay open until CloseAll.
 class HDistDatabaseManager final : public HObject, public HMap, public HIterator {

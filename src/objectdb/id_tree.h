@@ -55,7 +55,8 @@ class CIDTree {
   Entry* Seek(uint32_t id, bool change);
   bool Append(Node& node, int32_t level, uint32_t id);
   bool RemoveFrom(Node& node, int32_t level, uint32_t id);
-  void ListFrom(Node& node, int32_t level, uint32_t first, size_t count, std::vector<uint32_t>& ids);
+  void ListFrom(Node& node, int32_t level, uint32_t first, size_t count,
+                std::vector<uint32_t>& ids);
   bool SaveNode(Node& node);
 
   HRecordHeap& heap_;

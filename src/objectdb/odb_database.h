@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <string>
 #include <vector>
 
 #include "objectdb/database.h"
@@ -18,8 +20,8 @@ class HOdbDatabase final : public HDatabase {
   static constexpr int32_t kNodeSize = 4096;
 
   // The file grows by multiples of the unit: 4096 suits sessions, 524288 a store with much in it.
-  explicit HOdbDatabase(int32_t growth_unit = 4096);
-  ~HOdbDatabase() override;
+  explicit HOdbDatabase(int32_t growth_unit = 4096) : heap_(growth_unit), tree_(heap_, kNodeSize) {}
+  ~HOdbDatabase() override { Close(); }
 
   static bool Exists(const HString& path);
 
@@ -50,13 +52,16 @@ class HOdbDatabase final : public HDatabase {
   HTarget* LoadRoot() override;
 
  private:
-  bool OpenFile(const HString& path, int32_t access_mode, HDatabaseException* error);
-  bool CopyRecordsTo(const HString& path);
+  bool IsWritable() const { return access_mode_ != kClosed && access_mode_ != kReadOnly; }
+  // Good until the next call.
+  std::span<const char> ReadRecord(int32_t position);
+  // Copies every record into a new file.
+  void CopyRecordsTo(const std::string& path);
 
-  HString path_;
+  std::string path_;
   HRecordHeap heap_;
   CIDTree tree_;
-  // Records that were replaced or removed; their room is free once everything else is written.
+  // Records that were replaced or removed. Their room is free once everything else is written.
   std::vector<int32_t> replaced_;
-  HDatabaseBuffer record_;
+  std::vector<char> record_;
 };

@@ -45,9 +45,7 @@ void HRecordHeap::Open(platform::File file) {
   free_head_ = header.free_head;
 }
 
-void HRecordHeap::Close() {
-  *this = HRecordHeap(growth_unit_);
-}
+void HRecordHeap::Close() { *this = HRecordHeap(growth_unit_); }
 
 void HRecordHeap::Read(int64_t position, void* bytes, int32_t size) const {
   if (position < 0 || position > length_) throw HFileException(kFileErrorBadSeek);
@@ -201,7 +199,11 @@ void HRecordHeap::BeginJournal() {
 
 void HRecordHeap::EndJournal(const std::string& mirror) {
   journaling_ = false;
-  if (!changes_.empty()) CopyChanges(mirror);
+  try {
+    if (!changes_.empty()) CopyChanges(mirror);
+  } catch (const HFileException&) {
+    // The file itself is whole, and the mirror is marked as one that is not.
+  }
   changes_.clear();
   WriteState(0);
 }

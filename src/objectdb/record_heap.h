@@ -6,8 +6,8 @@
 
 #include "platform/file_system.h"
 
-// A file divided into blocks of any size that are allocated and freed like memory: the ground of the
-// single-file stores.
+// A file divided into blocks of any size that are allocated and freed like memory: the ground of
+// the single-file stores.
 //
 // A block is known by the position of its data. Failures of the disk and of the file's structure
 // throw HFileException.
@@ -41,8 +41,6 @@ class HRecordHeap {
   // mirror, a copy of the file that somebody put beside it, then gets the same writes.
   void BeginJournal();
   void EndJournal(const std::string& mirror);
-  // Stops recording after a failure; the mark stays in the file.
-  void DropJournal() { journaling_ = false; }
   bool IsMarked() const { return (state_ & kWriting) != 0; }
 
  private:
@@ -50,7 +48,8 @@ class HRecordHeap {
   static constexpr uint32_t kWriting = 0x00010000;
   static constexpr uint32_t kMirroring = 0x01000000;
 
-  // What stands before a block's data. Both links are 0 in a used block, and neither is in a free one.
+  // What stands before a block's data. Both links are 0 in a used block, and neither is in a free
+  // one.
   struct Block {
     int32_t size = 0;
     int32_t previous = 0;

@@ -1,17 +1,31 @@
 #include "objectdb/sqlite_connection.h"
 
-#include "foundation/system_services.h"
+#include <utility>
+
 #include "platform/clock.h"
 
 namespace {
 
 HBusyWait* current_wait = nullptr;
 
-int OnBusy(void*, int) {
-  return HBusyWait::Step();
+int OnBusy(void*, int) { return HBusyWait::Step(); }
+
+int32_t CauseOf(int code) {
+  switch (code) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+      return kFileErrorLockViolation;
+    case SQLITE_FULL:
+      return kFileErrorDiskFull;
+    default:
+      return kFileErrorGeneric;
+  }
 }
 
 }  // namespace
+
+HSQLiteFailure::HSQLiteFailure(int code, const HString& step, const std::string& detail)
+    : HDatabaseException(CauseOf(code)), code_(code), step_(step), detail_(detail) {}
 
 std::string QuoteSQLiteName(std::string_view name) {
   std::string quoted = "`";
@@ -33,6 +47,11 @@ int HSQLiteConnection::Close() {
   int result = sqlite3_close(handle_);
   if (result == SQLITE_OK) handle_ = nullptr;
   return result;
+}
+
+void HSQLiteConnection::TakeOver(HSQLiteConnection& other) {
+  Close();
+  std::swap(handle_, other.handle_);
 }
 
 int HSQLiteConnection::Execute(const std::string& statement) {
@@ -69,9 +88,12 @@ bool HSQLiteConnection::CheckIntegrity() {
   return check.Step() == SQLITE_ROW && check.GetText(0) == "ok";
 }
 
-std::string HSQLiteConnection::GetMessage() const {
-  return handle_ ? sqlite3_errmsg(handle_) : "";
+void HSQLiteConnection::Check(int code, const char* step) const {
+  if (code != SQLITE_OK && code != SQLITE_ROW && code != SQLITE_DONE)
+    throw HSQLiteFailure(code, step, GetMessage());
 }
+
+std::string HSQLiteConnection::GetMessage() const { return handle_ ? sqlite3_errmsg(handle_) : ""; }
 
 int HSQLiteStatement::Prepare(const HSQLiteConnection& connection, std::string_view text) {
   Finalize();
@@ -79,23 +101,19 @@ int HSQLiteStatement::Prepare(const HSQLiteConnection& connection, std::string_v
                             &handle_, nullptr);
 }
 
-int HSQLiteStatement::Finalize() {
-  return sqlite3_finalize(std::exchange(handle_, nullptr));
-}
+int HSQLiteStatement::Finalize() { return sqlite3_finalize(std::exchange(handle_, nullptr)); }
 
 HBusyWait::HBusyWait(int seconds) : limit_(seconds * 1'000'000'000LL), outer_(current_wait) {
   current_wait = this;
 }
 
-HBusyWait::~HBusyWait() {
-  current_wait = outer_;
-}
+HBusyWait::~HBusyWait() { current_wait = outer_; }
 
 bool HBusyWait::Step() {
   if (!current_wait || current_wait->limit_ == 0) return false;
   const std::int64_t now = platform::MonotonicNanoseconds();
   if (current_wait->first_ == 0) current_wait->first_ = now;
   if (now - current_wait->first_ > current_wait->limit_) return false;
-  WaitWithMessagePump(10);
+  platform::Sleep(10);
   return true;
 }

@@ -9,6 +9,25 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/exception.h"
+#include "foundation/string.h"
+
+// A step that did not succeed: SQLite's code, what was to be done, and SQLite's own words. Its
+// cause is 12 for a locked file, 13 for a full disk and 1 for all else.
+class HSQLiteFailure : public HDatabaseException {
+ public:
+  HSQLiteFailure(int code, const HString& step, const std::string& detail = "");
+  std::string GetMessage() const override { return step_.GetText(); }
+
+  int GetCode() const { return code_; }
+  const std::string& GetDetail() const { return detail_; }
+
+ private:
+  int code_;
+  HString step_;
+  std::string detail_;
+};
+
 // A name between backticks, as statements and pragmas take it; backticks inside are doubled.
 std::string QuoteSQLiteName(std::string_view name);
 
@@ -26,6 +45,9 @@ class HSQLiteConnection {
   bool IsOpen() const { return handle_ != nullptr; }
   sqlite3* Handle() const { return handle_; }
 
+  // Takes the place of the other connection, which is closed then.
+  void TakeOver(HSQLiteConnection& other);
+
   int Execute(const std::string& statement);
   int SetPragma(const std::string& name, std::string_view value);
 
@@ -40,6 +62,8 @@ class HSQLiteConnection {
   int EndTransaction(const char* word);
 
   bool CheckIntegrity();
+  // Throws HSQLiteFailure for a code that tells of a failure.
+  void Check(int code, const char* step) const;
   // SQLite's text for the last failure.
   std::string GetMessage() const;
 

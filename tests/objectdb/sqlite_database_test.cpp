@@ -1,0 +1,280 @@
+#include "objectdb/sqlite_database.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "objectdb/class_registry.h"
+#include "objectdb/target.h"
+
+namespace {
+
+constexpr int32_t kWrite = HDatabase::kReadWrite;
+constexpr int32_t kRead = HDatabase::kReadOnly;
+
+class SQLiteStore : public ::testing::Test {
+ protected:
+  SQLiteStore() {
+    RegisterObjectDatabaseClasses();
+    char name[] = "/tmp/stores-XXXXXX";
+    folder = mkdtemp(name);
+    transaction.Lend(Path("transaction"));
+  }
+  ~SQLiteStore() override {
+    transaction.EndLending();
+    HSQLiteDatabase::SetFinalCommitPhase(false);
+    std::filesystem::remove_all(folder);
+  }
+
+  HString Path(const std::string& name) const { return folder + "/" + name; }
+  void Create(const std::string& name) {
+    HSQLiteDatabase store;
+    ASSERT_TRUE(store.Create(Path(name), kWrite)) << store.GetErrorText();
+  }
+  // The number that a store holds, as another process would find it.
+  int32_t ReadNumber(const std::string& name) {
+    HSQLiteDatabase store;
+    if (!store.Open(Path(name), kRead)) return -1;
+    return store.GetRoot()->GetProperty("Number").GetLong();
+  }
+  // What SQLite itself answers for the file.
+  std::string Ask(const std::string& name, const std::string& question) {
+    HSQLiteConnection file;
+    HSQLiteStatement statement;
+    file.Open(Path(name).GetText(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    if (statement.Prepare(file, question) != SQLITE_OK) return file.GetMessage();
+    std::string answer;
+    while (statement.Step() == SQLITE_ROW) answer.append(statement.GetText(0)).append("|");
+    return answer;
+  }
+
+  std::string folder;
+  HSQLiteDatabase transaction;
+};
+
+void SetNumber(HSQLiteDatabase& store, int32_t number) {
+  store.GetRoot()->SetPropertyLong("Number", number);
+}
+
+TEST_F(SQLiteStore, IsAFileWithOneTableOfRecords) {
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Create(Path("a"), kWrite)) << store.GetErrorText();
+  HTarget* child = store.NewObject<HTarget>();
+  store.GetRoot()->SetObject("Calendar", child);
+  child->SetPropertyLong("X", 5);
+  EXPECT_TRUE(store.Commit());
+  EXPECT_TRUE(store.Close());
+
+  EXPECT_EQ(Ask("a", "SELECT name FROM sqlite_master"), "xn_main|sqlite_sequence|");
+  EXPECT_EQ(Ask("a", "SELECT oid FROM xn_main"), "1|2|");
+  EXPECT_EQ(Ask("a", "SELECT length(object_data) FROM xn_main WHERE oid=2"), "47|");
+  EXPECT_EQ(Ask("a", "SELECT hex(substr(object_data, 1, 20)) FROM xn_main WHERE oid=2"),
+            "2F000000020000000600FEFF00004F626A656374|");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);  // and its journal
+}
+
+TEST_F(SQLiteStore, RefusesWhatItCannotOpen) {
+  Create("a");
+  HSQLiteDatabase store;
+  HDatabaseException error;
+  EXPECT_FALSE(store.Open(Path("none"), kWrite, &error));
+  EXPECT_EQ(error.GetCause(), kFileErrorGeneric);
+  EXPECT_FALSE(store.Create(Path("a"), kWrite));
+  EXPECT_FALSE(store.Create(Path("b"), kRead));
+  EXPECT_EQ(store.GetErrorText(),
+            "Database open: Database file is not found (21)\n"
+            "Database create: Database already exists (21)\n"
+            "Database create: Invalid access mode (1) (21)");
+
+  ASSERT_TRUE(store.Open(Path("a"), kWrite));
+  EXPECT_FALSE(store.Open(Path("a"), kWrite));
+  EXPECT_TRUE(store.IsOpen());
+  HSQLiteDatabase other;
+  error.SetCause(kFileErrorNone);
+  EXPECT_FALSE(other.Open(Path("a"), kRead, &error));
+  EXPECT_EQ(error.GetCause(), kFileErrorLockViolation);
+  EXPECT_EQ(other.GetErrorCode(), SQLITE_BUSY);
+
+  std::ofstream(folder + "/text") << "This is no store at all.";
+  Ask("empty", "CREATE TABLE t(x)");
+  for (const char* name : {"text", "empty"}) {
+    for (HSQLiteDatabase* shared : {&transaction, static_cast<HSQLiteDatabase*>(nullptr)}) {
+      EXPECT_FALSE(other.Open(Path(name), kWrite, nullptr, 0, shared)) << name;
+      EXPECT_FALSE(other.IsOpen());
+    }
+  }
+}
+
+TEST_F(SQLiteStore, CommitsAtCloseWhatWasNotProvisional) {
+  Create("a");
+  for (HSQLiteDatabase* shared : {&transaction, static_cast<HSQLiteDatabase*>(nullptr)}) {
+    HSQLiteDatabase store;
+    const auto change = [&](int32_t number) {
+      ASSERT_TRUE(store.Open(Path("a"), kWrite, nullptr, 0, shared)) << store.GetErrorText();
+      SetNumber(store, number);
+    };
+    change(1);
+    EXPECT_TRUE(store.Commit());
+    EXPECT_TRUE(store.Close());
+    EXPECT_EQ(ReadNumber("a"), 1);
+
+    change(2);  // never committed
+    EXPECT_TRUE(store.Close());
+    EXPECT_EQ(ReadNumber("a"), 1);
+
+    change(3);
+    store.CommitAndContinue();
+    EXPECT_EQ(store.GetRoot()->GetProperty("Number"), HValue(3));
+    EXPECT_TRUE(store.Close());
+    EXPECT_EQ(ReadNumber("a"), 1);
+
+    change(4);
+    store.CommitAndContinue();
+    EXPECT_TRUE(store.Commit());
+    store.DropWritten();
+    EXPECT_TRUE(store.Close());
+    EXPECT_EQ(ReadNumber("a"), 1);
+
+    change(5);
+    EXPECT_TRUE(store.Commit());
+    store.Reopen();
+    EXPECT_EQ(store.GetRoot()->GetProperty("Number"), HValue(1));
+    EXPECT_TRUE(store.Close());
+  }
+}
+
+// Others can open the files as soon as the last commit is done, while this request still reads.
+TEST_F(SQLiteStore, SharesOneFinalCommitWithItsNeighbours) {
+  HSQLiteDatabase stores[12];
+  for (int i = 0; i < 12; ++i) {
+    const std::string name = std::string("it`s ") + static_cast<char>('a' + i);
+    Create(name);
+    ASSERT_TRUE(stores[i].Open(Path(name), kWrite, nullptr, 0, &transaction))
+        << stores[i].GetErrorText();
+    SetNumber(stores[i], i);
+  }
+  EXPECT_TRUE(stores[0].Commit());
+  EXPECT_EQ(ReadNumber("it`s a"), -1);
+  HSQLiteDatabase::SetFinalCommitPhase(true);
+  EXPECT_TRUE(stores[5].Commit());
+  for (int i = 0; i < 12; ++i)
+    EXPECT_EQ(ReadNumber(std::string("it`s ") + static_cast<char>('a' + i)), i);
+  for (HSQLiteDatabase& store : stores) EXPECT_TRUE(store.Commit());
+
+  // A late change is a transaction of its own, but not over the work of others.
+  SetNumber(stores[1], 100);
+  EXPECT_TRUE(stores[1].Commit());
+  SetNumber(stores[1], 101);
+  EXPECT_TRUE(stores[1].Commit());
+  EXPECT_EQ(ReadNumber("it`s b"), 101);
+  HSQLiteDatabase other;
+  ASSERT_TRUE(other.Open(Path("it`s c"), kWrite));
+  SetNumber(other, 200);
+  EXPECT_TRUE(other.Commit());
+  EXPECT_TRUE(other.Close());
+  SetNumber(stores[2], 201);
+  EXPECT_FALSE(stores[2].Commit());
+  EXPECT_FALSE(stores[2].IsOpen());
+  EXPECT_EQ(ReadNumber("it`s c"), 200);
+
+  for (HSQLiteDatabase& store : stores) EXPECT_TRUE(store.Close()) << store.GetErrorText();
+  transaction.EndLending();
+  EXPECT_FALSE(std::filesystem::exists(folder + "/transaction"));
+}
+
+TEST_F(SQLiteStore, NeverCommitsAPartOfWhatWasWrittenTogether) {
+  Create("a");
+  Create("b");
+  HSQLiteDatabase a, b;
+  ASSERT_TRUE(a.Open(Path("a"), kWrite, nullptr, 0, &transaction));
+  ASSERT_TRUE(b.Open(Path("b"), kWrite, nullptr, 0, &transaction));
+  SetNumber(a, 1);
+  SetNumber(b, 1);
+  EXPECT_TRUE(a.Commit());
+  EXPECT_TRUE(b.Commit());
+  a.DropWritten();
+  EXPECT_TRUE(a.Close());
+  // Memory and file differ now: going on would lose the first change without a word.
+  SetNumber(b, 2);
+  EXPECT_FALSE(b.Commit());
+  EXPECT_FALSE(b.IsOpen());
+  EXPECT_EQ(ReadNumber("a") + ReadNumber("b"), 0);
+}
+
+TEST_F(SQLiteStore, NeverUsesAnIdTwice) {
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Create(Path("a"), kWrite));
+  store.GetRoot()->SetObject("Child", store.NewObject<HTarget>());
+  EXPECT_TRUE(store.Commit());
+  store.GetRoot()->RemoveObject("Child");
+  EXPECT_FALSE(store.ContainsOID(2));
+  EXPECT_TRUE(store.Commit());
+  EXPECT_TRUE(store.Close());
+  ASSERT_TRUE(store.Open(Path("a"), kWrite));
+  EXPECT_EQ(store.GetLastOID(), 2u);
+}
+
+TEST_F(SQLiteStore, ChangesEveryObject) {
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Create(Path("a"), kWrite));
+  for (int i = 0; i < 2500; ++i)
+    store.GetRoot()->SetObject(std::to_string(i).c_str(), store.NewObject<HTarget>());
+  EXPECT_TRUE(store.Commit());
+  int count = 0;
+  EXPECT_TRUE(
+      store.ModifyAllObjects([&](HPersist& object) { object.SetPropertyLong("N", ++count); }));
+  EXPECT_EQ(count, 2501);
+  EXPECT_EQ(store.GetNamedObject("2499")->GetProperty("N"), HValue(2501));
+  HTarget* late = store.NewObject<HTarget>();
+  EXPECT_TRUE(late->MakePersistent());
+  EXPECT_EQ(late->GetOID(), 2502u);
+}
+
+TEST_F(SQLiteStore, CanBeCopiedWhileItIsOpen) {
+  Create("a");
+  for (HSQLiteDatabase* shared : {&transaction, static_cast<HSQLiteDatabase*>(nullptr)}) {
+    HSQLiteDatabase store;
+    ASSERT_TRUE(store.Open(Path("a"), kWrite, nullptr, 0, shared));
+    SetNumber(store, 7);
+    EXPECT_TRUE(store.CopyTo(Path("copy"))) << store.GetErrorText();
+    EXPECT_EQ(ReadNumber("copy"), 7);
+    EXPECT_EQ(ReadNumber("a"), -1);  // still ours
+    store.DropWritten();
+  }
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Open(Path("copy"), kRead));
+  EXPECT_TRUE(store.OpenInMemory()) << store.GetErrorText();
+  Create("b");
+  std::filesystem::remove(folder + "/copy");
+  EXPECT_EQ(store.GetRoot()->GetProperty("Number"), HValue(7));
+}
+
+TEST_F(SQLiteStore, IsRebuiltObjectByObject) {
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Create(Path("a"), kWrite));
+  for (const char* name : {"2", "3", "4", "5"})
+    store.GetRoot()->SetObject(name, store.NewObject<HTarget>());
+  for (const char* name : {"3", "4"}) store.GetRoot()->RemoveObject(name);
+  EXPECT_TRUE(store.Commit());
+  EXPECT_TRUE(store.Close());
+  Create("b");
+  ASSERT_TRUE(store.RebuildStore(Path("a"), Path("b"), [](HPersist& object) {
+    object.SetPropertyLong("N", static_cast<int32_t>(object.GetOID()));
+  })) << store.GetErrorText();
+  EXPECT_EQ(Ask("b", "SELECT oid FROM xn_main"), "1|2|5|");
+  EXPECT_TRUE(store.Reorganize(Path("b")));
+  ASSERT_TRUE(store.Open(Path("b"), kWrite));
+  EXPECT_TRUE(store.CheckIntegrity());
+  EXPECT_EQ(store.GetNamedObject("5")->GetProperty("N"), HValue(5));
+  EXPECT_EQ(store.GetLastOID(), 5u);
+  EXPECT_TRUE(store.Close());
+
+  // What cannot be copied whole leaves the target as it was.
+  Ask("a", "UPDATE xn_main SET object_data=x'00' WHERE oid=5");
+  EXPECT_FALSE(store.RebuildStore(Path("a"), Path("b")));
+  EXPECT_EQ(Ask("b", "SELECT count(*) FROM xn_main"), "3|");
+}
+
+}  // namespace
