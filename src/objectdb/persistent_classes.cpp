@@ -1,3 +1,4 @@
+#include "objectdb/admitted_senders.h"
 #include "objectdb/class_registry.h"
 #include "objectdb/container_list.h"
 #include "objectdb/large_record.h"
@@ -11,6 +12,7 @@
 
 void RegisterObjectDatabaseClasses() {
   RegisterClasses<HTarget, HValues, HRecord, HContainerList, HRelationList>();
+  RegisterClasses<HDBMailRecordAdmitted, HDBMailRecordAdmittedList>();
   RegisterClasses<HDWordMap, HDWordRelation, HTreeSet, HRelationSet, HTimeStampMap,
                   HTimeStampRelation, HDateMap, HDateRelation, HStringMap, HUniqueStringMap,
                   HUniqueStringRelation, HBTreeRecord>();

@@ -96,9 +96,38 @@ TEST_F(Database, AnswersNothingWhileClosed) {
 
 TEST(ClassRegistry, KnowsClassesByTheirExactNames) {
   MemoryDatabase store;
-  EXPECT_NE(AsTarget(store.CreateObject("Object")), nullptr);
-  EXPECT_NE(AsCollection(store.CreateObject("List")), nullptr);
-  for (const char* name : {"object", "", "Nothing"}) EXPECT_EQ(store.CreateObject(name), nullptr);
+  for (const char* name : {"Object",
+                           "Items",
+                           "Record",
+                           "List",
+                           "Relation",
+                           "TimeStampMap",
+                           "TimeStampNode",
+                           "TimeStampRelation",
+                           "StringMap",
+                           "StringNode",
+                           "DateMap",
+                           "DateNode",
+                           "DateRelation",
+                           "DWordMap",
+                           "DWordNode",
+                           "TreeSet",
+                           "RelationSet",
+                           "DWordRelation",
+                           "UniqueStringMap",
+                           "UniqueStringRelation",
+                           "LargeRecord",
+                           "LargeRecordNode",
+                           "DBIndexNode",
+                           "DBIndexRelationNode",
+                           "DBMailRecordAdmitted",
+                           "DBMailRecordAdmittedList"}) {
+    const HPersist* object = store.CreateObject(name);
+    EXPECT_STREQ(object ? object->GetClassName() : nullptr, name);
+  }
+  for (const char* name : {"object", "", "Nothing", "MultiDWordMap", "Folder", "SpotMap"}) {
+    EXPECT_EQ(store.CreateObject(name), nullptr) << name;
+  }
 
   HObjectRegisterBase::SetStrictCreation(true);
   EXPECT_THROW(store.CreateObject("Nothing"), HToolsException);

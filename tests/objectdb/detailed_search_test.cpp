@@ -4,6 +4,7 @@
 
 #include "memory_database.h"
 #include "objectdb/record.h"
+#include "objectdb/search_draft_condition.h"
 #include "objectdb/value_list.h"
 
 namespace {
@@ -144,6 +145,24 @@ TEST_F(DetailedSearch, SavesConditionsReadyForUse) {
   EXPECT_FALSE(loaded.Load(object));
   condition.SetPropertyText("Text", "today");
   EXPECT_FALSE(condition.Save(object));
+}
+
+TEST(SearchDraftCondition, AnswersTypedValues) {
+  HDBSearchDraftCondition condition;
+  for (const char* name : {"FID", "Text", "Expr", "DaySpanValue", "DaySpanExpr", "DayValue", "X"}) {
+    EXPECT_EQ(condition.GetProperty(name), HValue()) << name;
+  }
+  condition.SetFID("12");
+  condition.SetText("da.2019.5.1");
+  condition.SetExpr("12");
+  condition.SetDaySpanValue(3);
+  EXPECT_EQ(condition.GetProperty("fid"), HValue(12));
+  EXPECT_EQ(condition.GetProperty("Text"), HValue(HDate(2019, 5, 1)));
+  EXPECT_EQ(condition.GetProperty("Expr"), HValue("12"));
+  condition.SetText("");
+  condition.SetDaySpanValue(0);
+  EXPECT_EQ(condition.GetProperty("Text"), HValue());
+  EXPECT_EQ(condition.GetProperty("DaySpanValue"), HValue());
 }
 
 }  // namespace
