@@ -1,9 +1,9 @@
 #include "foundation/file_reader.h"
 
 #include <unicode/ucnv.h>
-#include <unicode/utf16.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/charset.h"
 #include "foundation/exception.h"
@@ -90,8 +90,6 @@ uint8_t HFileIterator::Previous() {
   return GetCurrent();
 }
 
-HUcnvFileReader::~HUcnvFileReader() = default;
-
 void HUcnvFileReader::Attach(HFile* file, const char* charset) {
   if (file_) Detach();
   file_ = &Require(file);
@@ -104,13 +102,12 @@ void HUcnvFileReader::Detach() {
   file_->Seek(GetPosition(), SEEK_SET);
   file_ = nullptr;
   converter_.reset();
-  characters_.clear();
 }
 
 int64_t HUcnvFileReader::Seek(int64_t offset, int origin) {
   Require(file_).Seek(offset, origin);
   Reset();
-  return end_position_;
+  return GetPosition();
 }
 
 void HUcnvFileReader::OpenConverterFor(const char* charset) {
@@ -118,70 +115,64 @@ void HUcnvFileReader::OpenConverterFor(const char* charset) {
   if (!converter_) converter_ = OpenConverter("UTF-8");
 }
 
-// Two placeholders leave room for characters that are put back before anything was read.
 void HUcnvFileReader::Reset() {
-  end_position_ = file_->GetPosition();
-  characters_.assign(2, {0, end_position_});
-  next_ = 2;
+  bytes_.clear();
+  next_byte_ = 0;
+  bytes_start_ = file_->GetPosition();
+  put_back_.clear();
   if (converter_) ucnv_reset(converter_.get());
 }
 
 int32_t HUcnvFileReader::Next() {
+  Require(file_);
+  if (!put_back_.empty()) {
+    last_position_ = put_back_.back().position;
+    const int32_t code_point = put_back_.back().code_point;
+    put_back_.pop_back();
+    return code_point;
+  }
   while (Fill()) {
-    const Character& character = characters_[next_++];
-    if (character.code_point != 0xFEFF || character.position != 0) return character.code_point;
+    last_position_ = GetPosition();
+    const char* source = bytes_.data() + next_byte_;
+    UErrorCode status = U_ZERO_ERROR;
+    const int32_t code_point =
+        ucnv_getNextUChar(converter_.get(), &source, bytes_.data() + bytes_.size(), &status);
+    next_byte_ = source - bytes_.data();
+    if (U_FAILURE(status)) {
+      next_byte_ = bytes_.size();
+    } else if (code_point != 0xFEFF || last_position_ != 0) {
+      return code_point;
+    }
   }
   return -1;
 }
 
 bool HUcnvFileReader::Unget(int32_t code_point) {
   Require(file_);
-  if (code_point < 0 || code_point > 0x10FFFF || next_ == 0) return false;
-  characters_[--next_].code_point = code_point;
+  if (code_point < 0 || code_point > 0x10FFFF) return false;
+  put_back_.push_back({code_point, std::min(last_position_, GetPosition())});
   return true;
 }
 
 int64_t HUcnvFileReader::GetPosition() {
   Require(file_);
-  return next_ < characters_.size() ? characters_[next_].position : end_position_;
+  return put_back_.empty() ? bytes_start_ + static_cast<int64_t>(next_byte_)
+                           : put_back_.back().position;
 }
 
-bool HUcnvFileReader::IsAtEnd() { return !Fill(); }
+bool HUcnvFileReader::IsAtEnd() { return put_back_.empty() && !Fill(); }
 
 bool HUcnvFileReader::Fill() {
+  // No character reaches further, with all that switches between alphabets before it.
+  constexpr size_t kLongestCharacter = 64;
   HFile& file = Require(file_);
-  while (next_ == characters_.size()) {
-    char bytes[kWindow];
-    const int64_t start = file.GetPosition();
-    const int32_t size = file.Read(bytes, kWindow);
-    if (size == 0 && start == end_position_) return false;
-    if (!converter_) OpenConverterFor(DetectCharset(std::string_view(bytes, size)));
-
-    // A character that was cut by the end of the last read begins there.
-    const int64_t cut_character = end_position_;
-    char16_t units[2 * kWindow];
-    int32_t offsets[2 * kWindow];
-    const char* source = bytes;
-    char16_t* target = units;
-    UErrorCode status = U_ZERO_ERROR;
-    ucnv_toUnicode(converter_.get(), &target, units + std::size(units), &source, bytes + size,
-                   offsets, size == 0, &status);
-    if (U_FAILURE(status)) {
-      file.Seek(0, SEEK_END);
-      Reset();
-      return false;
-    }
-    // The last two stay, to be put back.
-    characters_.erase(characters_.begin(), characters_.end() - 2);
-    next_ = 2;
-    const int32_t count = static_cast<int32_t>(target - units);
-    for (int32_t i = 0; i < count;) {
-      const int64_t position = offsets[i] < 0 ? cut_character : start + offsets[i];
-      UChar32 code_point;
-      U16_NEXT(units, i, count, code_point);
-      characters_.push_back({code_point, position});
-    }
-    end_position_ = start + size - (size ? ucnv_toUCountPending(converter_.get(), &status) : 0);
+  if (bytes_.size() - next_byte_ < kLongestCharacter) {
+    bytes_start_ += static_cast<int64_t>(next_byte_);
+    bytes_.erase(0, std::exchange(next_byte_, 0));
+    const size_t rest = bytes_.size();
+    bytes_.resize(rest + kWindow);
+    bytes_.resize(rest + file.Read(bytes_.data() + rest, kWindow));
+    if (!converter_) OpenConverterFor(DetectCharset(bytes_));
   }
-  return true;
+  return next_byte_ < bytes_.size();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "foundation/charset.h"
@@ -45,14 +46,9 @@ class HFileIterator {
 
 // Decodes an open file of a given or detected charset character by character, and knows the byte
 // offset of each. The file stays its owner's. Reading without a file throws HFileException
-// (invalidFile); bytes that cannot be converted at all end the data.
+// (invalidFile). Ill-formed bytes read as U+FFFD.
 class HUcnvFileReader {
  public:
-  HUcnvFileReader() = default;
-  ~HUcnvFileReader();
-  HUcnvFileReader(const HUcnvFileReader&) = delete;
-  HUcnvFileReader& operator=(const HUcnvFileReader&) = delete;
-
   // Starts at the file's current position. Without a charset name the charset is detected from the
   // first bytes; a name that nobody knows means UTF-8.
   void Attach(HFile* file, const char* charset = nullptr);
@@ -63,8 +59,7 @@ class HUcnvFileReader {
 
   // The next code point, -1 at the end. A byte-order mark at the start of the file is left out.
   int32_t Next();
-  // Puts a character in front of the next one. False for what is no code point, and when there is
-  // no room: two always find it.
+  // Puts a character in front of the next one. False for what is no code point.
   bool Unget(int32_t code_point);
   // The byte offset of the next character.
   int64_t GetPosition();
@@ -78,12 +73,14 @@ class HUcnvFileReader {
 
   void OpenConverterFor(const char* charset);
   void Reset();
-  // Makes sure that there is a next character; false at the end.
+  // Makes sure that the next character is in the buffer, whole; false at the end.
   bool Fill();
 
   HFile* file_ = nullptr;
-  std::vector<Character> characters_;
-  size_t next_ = 0;
-  int64_t end_position_ = 0;  // behind the last character in the buffer
+  std::string bytes_;
+  size_t next_byte_ = 0;
+  int64_t bytes_start_ = 0;  // where the buffer lies in the file
+  int64_t last_position_ = 0;  // of the character handed out last
+  std::vector<Character> put_back_;
   HConverter converter_{nullptr, nullptr};
 };

@@ -11,8 +11,6 @@
 #include "foundation/exception.h"
 #include "foundation/string_search.h"
 
-const char kSharedEmptyText[] = "";
-
 namespace {
 
 // The bytes of one character; none when it cannot be encoded.
@@ -370,7 +368,6 @@ HBasicString<Kind, Char> HBasicString<Kind, Char>::SpanExcluding(const char* set
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::FormatV(const char* format, std::span<const HFormatArgument> arguments) {
   std::string text;
-  text.reserve(250);
   FormatText(text, format ? format : "", arguments);
   Assign(text.c_str());
   return GetLength();
@@ -379,7 +376,6 @@ int HBasicString<Kind, Char>::FormatV(const char* format, std::span<const HForma
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::AppendFormatV(const char* format, std::span<const HFormatArgument> arguments) {
   std::string text;
-  text.reserve(250);
   FormatText(text, format ? format : "", arguments);
   return Append(text.c_str());
 }

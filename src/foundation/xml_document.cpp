@@ -1,6 +1,6 @@
 #include "foundation/xml_document.h"
 
-#include <libxml/xmlreader.h>
+#include <libxml/parser.h>
 #include <libxml/xpath.h>
 #include <libxml/xpathInternals.h>
 
@@ -8,22 +8,14 @@
 #include "foundation/text_functions.h"
 
 struct HXmlDocument::Data {
-  std::unique_ptr<xmlTextReader, decltype(&xmlFreeTextReader)> reader{nullptr, xmlFreeTextReader};
+  std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> document{nullptr, xmlFreeDoc};
   std::unique_ptr<xmlXPathContext, decltype(&xmlXPathFreeContext)> context{nullptr,
                                                                            xmlXPathFreeContext};
-
-  ~Data() {
-    const xmlDocPtr document = context ? context->doc : nullptr;
-    context.reset();
-    reader.reset();
-    xmlFreeDoc(document);  // asking the reader for its document made it ours
-  }
 };
 
 namespace {
 
 void IgnoreError(void*, const char*, ...) {}
-void IgnoreStructuredError(void*, xmlErrorPtr) {}
 
 using XPathResult = std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)>;
 
@@ -53,20 +45,14 @@ bool HXmlDocument::LoadFromString(std::string_view text) {
   HString xml;
   if (!FilterXmlText(text, xml)) return false;
 
-  xmlSetGenericErrorFunc(nullptr, IgnoreError);
+  // Nothing that the text names is fetched: these options ask for no entities and no schemas.
   auto data = std::make_unique<Data>();
-  // Entities are not resolved and nothing is fetched: these options don't ask for it.
-  data->reader.reset(xmlReaderForMemory(xml.GetText(), xml.GetLength(), nullptr, nullptr,
-                                        XML_PARSE_RECOVER | XML_PARSE_HUGE | XML_PARSE_NONET));
-  if (!data->reader) return false;
-  xmlTextReaderSetStructuredErrorHandler(data->reader.get(), IgnoreStructuredError, nullptr);
-  do {
-    if (xmlTextReaderRead(data->reader.get()) != 1) return false;
-  } while (xmlTextReaderNodeType(data->reader.get()) != XML_READER_TYPE_ELEMENT);
-  if (!xmlTextReaderExpand(data->reader.get())) return false;
-  const xmlDocPtr document = xmlTextReaderCurrentDoc(data->reader.get());
-  if (!document) return false;
-  data->context.reset(xmlXPathNewContext(document));
+  data->document.reset(xmlReadMemory(xml.GetText(), xml.GetLength(), nullptr, nullptr,
+                                     XML_PARSE_RECOVER | XML_PARSE_HUGE | XML_PARSE_NONET |
+                                         XML_PARSE_NOERROR | XML_PARSE_NOWARNING));
+  if (!data->document || !xmlDocGetRootElement(data->document.get())) return false;
+  xmlSetGenericErrorFunc(nullptr, IgnoreError);  // for the expressions
+  data->context.reset(xmlXPathNewContext(data->document.get()));
   data_ = std::move(data);
   return true;
 }
