@@ -158,6 +158,11 @@ std::u16string HBasicString<Kind, Char>::ToUnicodeString() const {
 }
 
 template <int Kind, class Char>
+int HBasicString<Kind, Char>::Append(const char* text, int length) {
+  return text && *text ? AppendBytes(ViewOf(text, length)) : GetLength();
+}
+
+template <int Kind, class Char>
 int HBasicString<Kind, Char>::AppendAndGrow(std::string_view bytes) {
   const int length = GetLength();
   if (bytes.empty()) return length;

@@ -108,10 +108,7 @@ class HBasicString {
   std::u16string ToUnicodeString() const;
 
   // These return the new length. A code point that UTF-8 cannot hold adds nothing.
-  int Append(const char* text, int length = -1) {
-    if (!text || !*text) return GetLength();
-    return AppendBytes(length < 0 ? std::string_view(text) : std::string_view(text, static_cast<size_t>(length)));
-  }
+  int Append(const char* text, int length = -1);
   int Append(const HBasicString& other) { return AppendBytes(other.View()); }
   template <StandardText T>
   int Append(const T& text) { return AppendBytes(text); }
