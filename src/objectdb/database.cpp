@@ -38,7 +38,7 @@ HPersist* HDatabase::AdoptNew(HPersist* object) {
 
 HPersist* HDatabase::GetObject(uint32_t oid, bool* newly_loaded) {
   if (newly_loaded) *newly_loaded = false;
-  if (!IsOpen()) return nullptr;
+  if (!IsOpen() || oid == 0) return nullptr;
   if (const auto known = loaded_.find(oid); known != loaded_.end()) return known->second;
   HPersist* object = ReadObject(oid);
   if (newly_loaded) *newly_loaded = object != nullptr;

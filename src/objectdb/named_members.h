@@ -29,10 +29,13 @@ class HNamedMembers {
   }
   bool Contains(std::string_view name) const { return Find(name) != nullptr; }
 
-  // The member's value; a new member at the end when there is none of that name.
-  T& FindOrAdd(std::string_view name) {
-    const uint32_t hash = Hash(name);
-    const auto at = Locate(name, hash);
+  // The member's value; a new member at the end when there is none of that name. It shares the text
+  // of an HString.
+  template <class Name>
+  T& FindOrAdd(const Name& name) {
+    const std::string_view text = name;
+    const uint32_t hash = Hash(text);
+    const auto at = Locate(text, hash);
     if (at != members_.end()) return at->value;
     return members_.emplace_back(hash, HString(name), T()).value;
   }
