@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <compare>
 #include <cstdint>
 #include <utility>
@@ -121,6 +122,13 @@ struct HBannerItem : HTreeItem<std::pair<HDate, HDate>> {
   HValue GetKey() const { return HValue(); }
   void SetKey(const HValue&) {}
   static bool IsKey(const HValue& value) { return value.GetType() == HValue::kDate; }
+
+  bool Covers(const HDate& day) const { return key.first <= day && day <= key.second; }
+  bool Widen(const HBannerItem& other) {
+    const auto before = key;
+    key = {std::min(key.first, other.key.first), std::max(key.second, other.key.second)};
+    return key != before;
+  }
 };
 
 // A value under a number, as large records keep them. Its object id is only used in inner nodes,

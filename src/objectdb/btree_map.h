@@ -57,8 +57,8 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   HObject* Next() override;
 
   // For those who know the kind of map. The entry of that key and object, and the last of that key.
-  std::optional<Item> FindEntry(const HValue& key, uint32_t oid);
-  std::optional<Item> FindFirst(const HValue& key);
+  virtual std::optional<Item> FindEntry(const HValue& key, uint32_t oid);
+  virtual std::optional<Item> FindFirst(const HValue& key);
   // The entries of exactly that key, in the direction of the map.
   std::vector<Item> ListKey(const HValue& key);
   // Puts a cursor on the first entry that is not before the key, in the direction of the map; of
@@ -150,6 +150,11 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
     }
   }
 
+  void DropCount() {
+    --this->count_;
+    this->GetOwner().SetModified();
+  }
+
   // The object as one that may come in: null when it is another store's, and as long as the map is
   // not stored itself.
   HPersist* AsMember(HObject* object) const {
@@ -160,11 +165,6 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   Cursor walk_;
 
  private:
-  void DropCount() {
-    --this->count_;
-    this->GetOwner().SetModified();
-  }
-
   bool reverse_ = true;
   bool can_iterate_ = false;
   bool is_iterating_ = false;

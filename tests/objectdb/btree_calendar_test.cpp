@@ -1,0 +1,75 @@
+#include "objectdb/btree_calendar.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "memory_database.h"
+
+namespace {
+
+class Holidays : public HBTreeCalendar<HBannerItem> {
+ public:
+  using HBTreeCalendar::HBTreeCalendar;
+  const char* GetClassName() const override { return "Holidays"; }
+
+  uint32_t Enter(const HDate& first, const HDate& last) {
+    HTarget* object = GetDatabase()->NewObject<HTarget>();
+    object->MakePersistent();
+    HBannerItem item;
+    item.oid = object->GetOID();
+    item.key = {first, last};
+    AddItem(item);
+    return item.oid;
+  }
+
+ protected:
+  const char* GetNodeClass() const override { return HBannerNode::kClassName; }
+};
+
+}  // namespace
+
+TEST(BTreeCalendar, FindsEveryStretchThatCoversADay) {
+  const uint32_t seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  MemoryDatabase database;
+  auto* calendar = database.NewObject<Holidays>();
+  database.SetNamedObject(calendar, "Calendar");
+  const auto any_day = [&] {
+    const int32_t day = static_cast<int32_t>(random() % 336);
+    return HDate(2024, day / 28 + 1, day % 28 + 1);
+  };
+
+  std::vector<HBannerItem> model;
+  for (int step = 0; step < 3000; ++step) {
+    if (model.empty() || random() % 3 != 0) {
+      HBannerItem item;
+      item.key = std::minmax({any_day(), any_day()});
+      if (random() % 10 != 0) item.key.second = item.key.first;
+      item.oid = calendar->Enter(item.key.first, item.key.second);
+      model.push_back(item);
+    } else {
+      const size_t at = random() % model.size();
+      const HBannerItem item = model[at];
+      const HDate outside =
+          item.key.first == HDate(2024, 1, 1) ? HDate(2025, 1, 1) : HDate(2024, 1, 1);
+      ASSERT_EQ(bool(calendar->FindEntry(outside, item.oid)), item.Covers(outside));
+      ASSERT_TRUE(calendar->Remove(item.key.second, item.oid));
+      model.erase(model.begin() + static_cast<std::ptrdiff_t>(at));
+    }
+    if (step % 20 != 0) continue;
+    const HDate day = any_day();
+    std::vector<uint32_t> expected;
+    for (const HBannerItem& item : model) {
+      if (item.Covers(day)) expected.push_back(item.oid);
+    }
+    std::vector<uint32_t> found;
+    for (const HBannerItem& item : calendar->ListCovering(day)) found.push_back(item.oid);
+    std::ranges::sort(found);
+    ASSERT_EQ(found, expected);
+    ASSERT_EQ(AsCalendar(calendar)->ContainsKey(day), !expected.empty());
+  }
+  EXPECT_EQ(calendar->GetEntryCount(), static_cast<int32_t>(model.size()));
+  for (const HBannerItem& item : model) ASSERT_TRUE(calendar->FindCovering(HDate(), item.oid));
+}
