@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <functional>
-#include <regex>
 #include <sstream>
 
 #include "chronod/logger.h"
@@ -187,7 +186,6 @@ TEST_F(ScheduleServer, ServesEveryMinuteOnceWhateverHappensToTheClock) {
            Case{"an hour back", -3600, 65, {"1", "2", "3", "4"}},
            Case{"2:10 back", -7800, 5, {"1", "2", "54"}},
        }) {
-    XN_Logger::open({.path = directory_ + "/log", .threshold = XN_Logger::kInformation});
     platform::RemoveFile(directory_ + "/log");
     XN_Logger::open({.path = directory_ + "/log", .threshold = XN_Logger::kInformation});
     int wait = 0;
@@ -196,10 +194,9 @@ TEST_F(ScheduleServer, ServesEveryMinuteOnceWhateverHappensToTheClock) {
       return wait < waits;
     });
     std::vector<std::string> served;
-    std::smatch match;
     for (const std::string& line : Lines("log"))
-      if (std::regex_search(line, match, std::regex("\\[event:(\\d+)\\] script file")))
-        served.push_back(match[1]);
+      if (const std::size_t end = line.find("] script file"); end != std::string::npos)
+        served.push_back(line.substr(line.rfind(':', end) + 1, end - line.rfind(':', end) - 1));
     EXPECT_EQ(served, minutes) << what;
   }
 }
