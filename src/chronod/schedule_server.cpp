@@ -77,6 +77,8 @@ bool XN_ScheduleServer::waitNextMinute(const XN_Service& service) {
     // A clock that was set back is waited out, or else jobs would run twice; but not for ever.
     if (left <= -too_late || left > kHour + kMinute) {
       syncNextTick(service);
+      XN_Logger::printMessage(XN_Logger::kInformation, "retry sync [%lld] ...",
+                              static_cast<long long>(next_tick_ - service.now() / kSecond));
       continue;
     }
     if (left <= 0) return true;
@@ -87,13 +89,12 @@ bool XN_ScheduleServer::waitNextMinute(const XN_Service& service) {
 
 void XN_ScheduleServer::syncNextTick(const XN_Service& service) {
   next_tick_ = (service.now() / 60'000 + 1) * 60;
-  XN_Logger::printMessage(XN_Logger::kInformation, "retry sync [%lld] ...",
-                          static_cast<long long>(next_tick_ - service.now() / 1000));
 }
 
 std::vector<XN_ScheduleEvent> XN_ScheduleServer::collectEvents() const {
+  const XN_DateTime minute(next_tick_);
   std::vector<XN_ScheduleEvent> events;
-  for (const auto& manager : managers_) manager->getEvents(XN_DateTime(next_tick_), events);
+  for (const auto& manager : managers_) manager->getEvents(minute, events);
   XN_Logger::printMessage(XN_Logger::kInformation, "get events (%zu).", events.size());
   return events;
 }

@@ -1,5 +1,6 @@
 #include "chronod/service.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -76,6 +77,9 @@ bool XN_Service::waitForStop(std::int64_t milliseconds) const {
 void XN_Service::stop() const { kill(getpid(), SIGTERM); }
 
 int RunService(const XN_Service& service) {
+  // The service is at rest nearly always. The memory for a job's output goes back to the system
+  // with it instead of being kept for the next one.
+  mallopt(M_MMAP_THRESHOLD, 64 * 1024);
   std::string failure;
   try {
     RunJobs(service);
