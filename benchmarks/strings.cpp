@@ -57,7 +57,8 @@ void FormatText(benchmark::State& state) {
   int32_t number = 0;
   for (auto _ : state) {
     HString text;
-    text.Format("<a href=\"%s?a=%s&oid=%lu\">%s</a>", "mobigate", "0123456789abcdef", ++number, kSubject);
+    text.Format("<a href=\"%s?a=%s&oid=%lu\">%s</a>", "mobigate", "0123456789abcdef", ++number,
+                kSubject);
     benchmark::DoNotOptimize(text);
   }
 }
@@ -67,8 +68,9 @@ void FormatWithStandardPrintf(benchmark::State& state) {
   int32_t number = 0;
   for (auto _ : state) {
     char buffer[512];
-    const int length = std::snprintf(buffer, sizeof buffer, "<a href=\"%s?a=%s&oid=%u\">%s</a>", "mobigate",
-                                     "0123456789abcdef", static_cast<unsigned>(++number), kSubject);
+    const int length =
+        std::snprintf(buffer, sizeof buffer, "<a href=\"%s?a=%s&oid=%u\">%s</a>", "mobigate",
+                      "0123456789abcdef", static_cast<unsigned>(++number), kSubject);
     std::string text(buffer, static_cast<size_t>(length));
     benchmark::DoNotOptimize(text);
   }

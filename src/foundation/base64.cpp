@@ -26,7 +26,8 @@ std::string EncodeBase64(std::string_view bytes, int line_length) {
   while (!bytes.empty()) {
     const size_t count = std::min<size_t>(bytes.size(), 3);
     uint32_t group = 0;
-    for (size_t i = 0; i < 3; ++i) group = group << 8 | (i < count ? static_cast<uint8_t>(bytes[i]) : 0);
+    for (size_t i = 0; i < 3; ++i)
+      group = group << 8 | (i < count ? static_cast<uint8_t>(bytes[i]) : 0);
     for (size_t i = 0; i < 4; ++i) text += i <= count ? kAlphabet[group >> (18 - 6 * i) & 63] : '=';
     bytes.remove_prefix(count);
     column += 4;
@@ -64,7 +65,8 @@ void HGrowBuffer::SetSize(int32_t size) {
 }
 
 void HGrowBuffer::Insert(int32_t position, std::string_view bytes) {
-  if (position < 0 || position > GetSize() || bytes.size() > static_cast<size_t>(INT32_MAX - GetSize()))
+  if (position < 0 || position > GetSize() ||
+      bytes.size() > static_cast<size_t>(INT32_MAX - GetSize()))
     throw HInvalidArgumentException();
   bytes_.insert(static_cast<size_t>(position), std::string(bytes));  // the bytes may be its own
 }
@@ -89,14 +91,18 @@ void HGrowBuffer::EncodeBase64() {
 int32_t HGrowBuffer::FindBytes(std::string_view pattern, int32_t start, bool ignore_case) const {
   if (pattern.empty() || start < 0 || start >= GetSize()) return -1;
   const std::string_view rest = View().substr(static_cast<size_t>(start));
-  const auto found = ignore_case ? FindNoCaseAscii(rest, pattern) : static_cast<int32_t>(rest.find(pattern));
+  const auto found =
+      ignore_case ? FindNoCaseAscii(rest, pattern) : static_cast<int32_t>(rest.find(pattern));
   return found < 0 ? -1 : start + found;
 }
 
 int32_t HGrowBuffer::FindOneOf(std::string_view set, int32_t start) const {
-  return start < 0 ? -1 : static_cast<int32_t>(bytes_.find_first_of(set, static_cast<size_t>(start)));
+  return start < 0 ? -1
+                   : static_cast<int32_t>(bytes_.find_first_of(set, static_cast<size_t>(start)));
 }
 
 int32_t HGrowBuffer::FindNoneOf(std::string_view set, int32_t start) const {
-  return start < 0 ? -1 : static_cast<int32_t>(bytes_.find_first_not_of(set, static_cast<size_t>(start)));
+  return start < 0
+             ? -1
+             : static_cast<int32_t>(bytes_.find_first_not_of(set, static_cast<size_t>(start)));
 }

@@ -5,16 +5,16 @@
 #include <string>
 #include <string_view>
 
-// Four characters for every three bytes, padded with "=". With a line length, CR LF follows every full
-// line, also the last.
+// Four characters for every three bytes, padded with "=". With a line length, CR LF follows every
+// full line, also the last.
 std::string EncodeBase64(std::string_view bytes, int line_length = 0);
 
 // The bytes that a Base64 text stands for, as generous as mail needs it: line ends and blanks are
 // skipped, an incomplete group at the end is dropped, and padding ends a group but not the text.
 std::string DecodeBase64(std::string_view text);
 
-// Bytes that grow at the end and shrink at the front. A size beyond 31 bits, and a position outside the
-// buffer, throw HInvalidArgumentException.
+// Bytes that grow at the end and shrink at the front. A size beyond 31 bits, and a position outside
+// the buffer, throw HInvalidArgumentException.
 class HGrowBuffer {
  public:
   int32_t GetSize() const { return static_cast<int32_t>(bytes_.size()); }

@@ -10,7 +10,8 @@
 
 namespace {
 
-// The bytes of a character that a reference may stand for; none for 0, surrogates and beyond Unicode.
+// The bytes of a character that a reference may stand for; none for 0, surrogates and beyond
+// Unicode.
 std::string_view EncodeReferenced(int code_point, char (&buffer)[5]) {
   if (code_point <= 0 || U_IS_SURROGATE(code_point)) return {};
   return {buffer, static_cast<size_t>(EncodeUtf8Char(code_point, buffer))};
@@ -24,7 +25,8 @@ const char* ParseReferenceDigits(std::string_view text, int& code_point) {
   if (is_hex) text.remove_prefix(1);
   // A sign is no digit, though the library reads one.
   if (text.empty() || text[0] == '-') return nullptr;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), code_point, is_hex ? 16 : 10);
+  const auto [end, error] =
+      std::from_chars(text.data(), text.data() + text.size(), code_point, is_hex ? 16 : 10);
   return error == std::errc() ? end : nullptr;
 }
 
@@ -100,11 +102,14 @@ int ParseNcrAt(std::string_view text, HString& out) {
   int code_point = 0;
   char buffer[5];
   const char* end = ParseReferenceDigits(text, code_point);
-  const std::string_view character = end ? EncodeReferenced(code_point, buffer) : std::string_view();
+  const std::string_view character =
+      end ? EncodeReferenced(code_point, buffer) : std::string_view();
   if (character.empty()) return 0;
   const char* const text_end = text.data() + text.size();
   // Letters and digits that run on behind the number are taken for a part of it.
-  end = std::find_if_not(end, text_end, [](char byte) { return IsAsciiUpper(byte) || IsAsciiLower(byte) || (byte >= '0' && byte <= '9'); });
+  end = std::find_if_not(end, text_end, [](char byte) {
+    return IsAsciiUpper(byte) || IsAsciiLower(byte) || (byte >= '0' && byte <= '9');
+  });
   if (end != text_end && *end == ';') ++end;
   out.Assign(character);
   return static_cast<int>(end - text.data());

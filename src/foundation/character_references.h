@@ -1,5 +1,5 @@
-// Characters one by one, and the numeric references ("&#12354;", "&#x3042;") that carry them through
-// charsets that lack them.
+// Characters one by one, and the numeric references ("&#12354;", "&#x3042;") that carry them
+// through charsets that lack them.
 #pragma once
 
 #include <string_view>
@@ -13,8 +13,8 @@ int DecodeUtf8Char(std::string_view text, int* length = nullptr);
 // Writes the character and a NUL (5 bytes at most) and returns its length; 0 above U+10FFFF.
 int EncodeUtf8Char(int code_point, char* out);
 
-// The code point of the reference that the text begins with, and its length; -1 when it is malformed
-// or beyond 32 bits.
+// The code point of the reference that the text begins with, and its length; -1 when it is
+// malformed or beyond 32 bits.
 int ParseNumericCharRef(std::string_view text, int* length = nullptr);
 
 // Replaces references by their characters. Those that stand for no character stay, and with
@@ -25,6 +25,6 @@ void DecodeNumericCharRefs(HString& text, bool decode_ascii);
 // text and for one that is not UTF-8 or holds a NUL.
 bool Utf8ToHexNcr(std::string_view text, HString& out);
 
-// The same reading as browsers do: the closing ";" may be missing. Returns the length of the reference
-// and assigns its character, or returns 0.
+// The same reading as browsers do: the closing ";" may be missing. Returns the length of the
+// reference and assigns its character, or returns 0.
 int ParseNcrAt(std::string_view text, HString& out);

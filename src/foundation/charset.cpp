@@ -36,18 +36,19 @@ struct Misfits {
   }
 };
 
-void SubstituteWhenDecoding(const void* context, UConverterToUnicodeArgs* arguments, const char*, int32_t,
-                            UConverterCallbackReason reason, UErrorCode* status) {
+void SubstituteWhenDecoding(const void* context, UConverterToUnicodeArgs* arguments, const char*,
+                            int32_t, UConverterCallbackReason reason, UErrorCode* status) {
   auto* misfits = static_cast<Misfits*>(const_cast<void*>(context));
   if (!misfits->Record(reason)) return;
   *status = U_ZERO_ERROR;
   ucnv_cbToUWriteSub(arguments, 0, status);
 }
 
-void SubstituteWhenEncoding(const void* context, UConverterFromUnicodeArgs* arguments, const UChar*, int32_t,
-                            UChar32 code_point, UConverterCallbackReason reason, UErrorCode* status) {
+void SubstituteWhenEncoding(const void* context, UConverterFromUnicodeArgs* arguments, const UChar*,
+                            int32_t, UChar32 code_point, UConverterCallbackReason reason,
+                            UErrorCode* status) {
   auto* misfits = static_cast<Misfits*>(const_cast<void*>(context));
-  // Ill-formed UTF-8 arrives here as U+FFFD; it must not be written as a reference to that character.
+  // Ill-formed UTF-8 arrives here as U+FFFD; a reference to that character would be wrong.
   const bool was_ill_formed = code_point == 0xFFFD && !misfits->valid_source;
   if (!misfits->Record(was_ill_formed ? UCNV_ILLEGAL : reason)) return;
   *status = U_ZERO_ERROR;
@@ -61,8 +62,8 @@ void SubstituteWhenEncoding(const void* context, UConverterFromUnicodeArgs* argu
   ucnv_cbFromUWriteUChars(arguments, &source, reference + length, 0, status);
 }
 
-// Runs `convert` (target, capacity, status) → size, a second time when the result turns out longer than
-// guessed. False, and an empty result, when it fails.
+// Runs `convert` (target, capacity, status) → size, a second time when the result turns out longer
+// than guessed. False, and an empty result, when it fails.
 template <class String, class Convert>
 bool ConvertInto(String& result, int64_t guess, Convert convert) {
   for (int attempt = 0; attempt < 2; ++attempt) {
@@ -115,20 +116,25 @@ bool AssignFromCharset(HString& text, UConverter* converter, std::string_view by
   UErrorCode status = U_ZERO_ERROR;
   UConverterToUCallback old_callback;
   const void* old_context;
-  ucnv_setToUCallBack(converter, SubstituteWhenDecoding, &misfits, &old_callback, &old_context, &status);
+  ucnv_setToUCallBack(converter, SubstituteWhenDecoding, &misfits, &old_callback, &old_context,
+                      &status);
   if (U_FAILURE(status)) return false;
   HString result;  // the bytes may be the text's own
   const auto length = static_cast<int32_t>(bytes.size());
-  const bool converted = ConvertInto(result, bytes.size() + bytes.size() / 2 + 8, [&](char* target, int32_t capacity, UErrorCode* error) {
-    ucnv_reset(converter);
-    return ucnv_toAlgorithmic(UCNV_UTF8, converter, target, capacity, bytes.data(), length, error);
-  });
+  const bool converted =
+      ConvertInto(result, bytes.size() + bytes.size() / 2 + 8,
+                  [&](char* target, int32_t capacity, UErrorCode* error) {
+                    ucnv_reset(converter);
+                    return ucnv_toAlgorithmic(UCNV_UTF8, converter, target, capacity, bytes.data(),
+                                              length, error);
+                  });
   text = std::move(result);
   ucnv_setToUCallBack(converter, old_callback, old_context, nullptr, nullptr, &status);
   return converted && !misfits.ill_formed;
 }
 
-bool ConvertToCharset(const HString& text, UConverter* converter, HByteString& bytes, bool references, bool* unmappable) {
+bool ConvertToCharset(const HString& text, UConverter* converter, HByteString& bytes,
+                      bool references, bool* unmappable) {
   if (!converter) return false;
   Misfits misfits;
   misfits.references = references;
@@ -136,14 +142,17 @@ bool ConvertToCharset(const HString& text, UConverter* converter, HByteString& b
   UErrorCode status = U_ZERO_ERROR;
   UConverterFromUCallback old_callback;
   const void* old_context;
-  ucnv_setFromUCallBack(converter, SubstituteWhenEncoding, &misfits, &old_callback, &old_context, &status);
+  ucnv_setFromUCallBack(converter, SubstituteWhenEncoding, &misfits, &old_callback, &old_context,
+                        &status);
   if (U_FAILURE(status)) return false;
   const bool old_fallback = ucnv_usesFallback(converter);
   ucnv_setFallback(converter, !references);
-  const bool converted = ConvertInto(bytes, text.GetLength() + 8, [&](char* target, int32_t capacity, UErrorCode* error) {
-    ucnv_reset(converter);
-    return ucnv_fromAlgorithmic(converter, UCNV_UTF8, target, capacity, text.GetText(), text.GetLength(), error);
-  });
+  const bool converted = ConvertInto(
+      bytes, text.GetLength() + 8, [&](char* target, int32_t capacity, UErrorCode* error) {
+        ucnv_reset(converter);
+        return ucnv_fromAlgorithmic(converter, UCNV_UTF8, target, capacity, text.GetText(),
+                                    text.GetLength(), error);
+      });
   ucnv_setFallback(converter, old_fallback);
   ucnv_setFromUCallBack(converter, old_callback, old_context, nullptr, nullptr, &status);
   if (unmappable) *unmappable = misfits.unmappable;
@@ -215,7 +224,8 @@ void EnsureUtf8(HString& text) {
     const int start = i;
     UChar32 code_point;
     U8_NEXT(bytes, i, length, code_point);
-    code_point < 0 ? repaired.AppendChar(0xFFFD) : repaired.Append(std::string_view(bytes + start, i - start));
+    code_point < 0 ? repaired.AppendChar(0xFFFD)
+                   : repaired.Append(std::string_view(bytes + start, i - start));
   }
   text = std::move(repaired);
 }

@@ -1,5 +1,5 @@
-// Text from and for the world outside, where it is not always UTF-8: older files, phones and mail speak
-// Shift_JIS, ISO-2022-JP, EUC-JP and more. Converters are opened when first needed.
+// Text from and for the world outside, where it is not always UTF-8: older files, phones and mail
+// speak Shift_JIS, ISO-2022-JP, EUC-JP and more. Converters are opened when first needed.
 //
 // Nothing here throws for bad text. What a charset lacks and what is ill-formed is replaced by its
 // substitution character, or on the way out by a numeric reference ("&#233;") where asked.
@@ -30,10 +30,10 @@ bool AssignFromCharset(HString& text, UConverter* converter, std::string_view by
 
 // Encodes text. With `references`, characters that the charset lacks become decimal references.
 // `unmappable` learns whether there were any. False when the text was not valid UTF-8, or without a
-// converter. Without references a look-alike is taken where the charset has one, so "¥" may turn into a
-// backslash; with them it never is.
-bool ConvertToCharset(const HString& text, UConverter* converter, HByteString& bytes, bool references,
-                      bool* unmappable = nullptr);
+// converter. Without references a look-alike is taken where the charset has one, so "¥" may turn
+// into a backslash; with them it never is.
+bool ConvertToCharset(const HString& text, UConverter* converter, HByteString& bytes,
+                      bool references, bool* unmappable = nullptr);
 
 HString ShiftJisToUtf8(std::string_view bytes);
 // Characters that Shift_JIS lacks become decimal references.

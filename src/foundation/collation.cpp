@@ -24,8 +24,9 @@ struct NormalizationRow {
 };
 constexpr int kFirstNormalization = 2;
 constexpr NormalizationRow kNormalizations[] = {
-    {"nfc", UNORM2_DECOMPOSE},     {"nfkc", UNORM2_DECOMPOSE},  {"nfc", UNORM2_COMPOSE}, {"nfkc", UNORM2_COMPOSE},
-    {"nfc", UNORM2_FCD},           {"nfkc_cf", UNORM2_DECOMPOSE}, {"nfkc_cf", UNORM2_COMPOSE},
+    {"nfc", UNORM2_DECOMPOSE},   {"nfkc", UNORM2_DECOMPOSE}, {"nfc", UNORM2_COMPOSE},
+    {"nfkc", UNORM2_COMPOSE},    {"nfc", UNORM2_FCD},        {"nfkc_cf", UNORM2_DECOMPOSE},
+    {"nfkc_cf", UNORM2_COMPOSE},
 };
 
 UCollator* OpenCollator(const CollationRow& row) {
@@ -56,8 +57,9 @@ int CompareCollated(const HString& string, std::string_view text, int code) {
   UCollator* collator = GetCollator(code);
   if (!collator) return own < text ? -1 : 1;
   UErrorCode status = U_ZERO_ERROR;
-  const UCollationResult order = ucol_strcollUTF8(collator, own.data(), static_cast<int32_t>(own.size()), text.data(),
-                                                  static_cast<int32_t>(text.size()), &status);
+  const UCollationResult order =
+      ucol_strcollUTF8(collator, own.data(), static_cast<int32_t>(own.size()), text.data(),
+                       static_cast<int32_t>(text.size()), &status);
   return U_SUCCESS(status) ? order : INT32_MIN;
 }
 
@@ -65,7 +67,8 @@ const UNormalizer2* GetNormalizer(int code) {
   const int row = code - kFirstNormalization;
   if (row < 0 || row >= static_cast<int>(std::size(kNormalizations))) return nullptr;
   UErrorCode status = U_ZERO_ERROR;
-  const UNormalizer2* normalizer = unorm2_getInstance(nullptr, kNormalizations[row].name, kNormalizations[row].mode, &status);
+  const UNormalizer2* normalizer =
+      unorm2_getInstance(nullptr, kNormalizations[row].name, kNormalizations[row].mode, &status);
   return U_SUCCESS(status) ? normalizer : nullptr;
 }
 
@@ -83,7 +86,8 @@ void NormalizeUtf8(HString& text, int code) {
     const int32_t size = unorm2_normalize(normalizer, source.data(), length, result.data(),
                                           static_cast<int32_t>(result.size()), &status);
     if (status != U_BUFFER_OVERFLOW_ERROR) {
-      if (U_SUCCESS(status)) text.AssignUnicode(std::u16string_view(result).substr(0, static_cast<size_t>(size)));
+      if (U_SUCCESS(status))
+        text.AssignUnicode(std::u16string_view(result).substr(0, static_cast<size_t>(size)));
       return;
     }
     result.resize(static_cast<size_t>(size));

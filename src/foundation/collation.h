@@ -1,5 +1,5 @@
-// The order and the unity of texts as Japanese readers expect them. Maps store the codes of both with
-// their keys, so the tables below never change.
+// The order and the unity of texts as Japanese readers expect them. Maps store the codes of both
+// with their keys, so the tables below never change.
 #pragma once
 
 #include <string_view>
@@ -19,8 +19,8 @@ UCollator* GetCollator(int code);
 // -1, 0 or 1; INT32_MIN when the library fails.
 int CompareCollated(const HString& string, std::string_view text, int code);
 
-// Normalisation codes: 2 NFD, 3 NFKD, 4 NFC, 5 NFKC, 6 FCD, 7 NFKC case-folded and decomposed, 8 NFKC
-// case-folded. Null for all others.
+// Normalisation codes: 2 NFD, 3 NFKD, 4 NFC, 5 NFKC, 6 FCD, 7 NFKC case-folded and decomposed, 8
+// NFKC case-folded. Null for all others.
 const UNormalizer2* GetNormalizer(int code);
 
 // Brings the text into the form of the code; unchanged when the code has none.

@@ -1,5 +1,5 @@
-// The digests' plain entry points: the library's newer ones load its configuration and providers first,
-// which a process that serves one request would pay for every time.
+// The digests' plain entry points: the library's newer ones load its configuration and providers
+// first, which a process that serves one request would pay for every time.
 #define OPENSSL_SUPPRESS_DEPRECATED
 #include "foundation/digest.h"
 
@@ -47,13 +47,22 @@ std::array<uint8_t, 32> Sha256Digest(std::string_view bytes) {
 
 HString Md5Hex(std::string_view bytes) { return ToHex(Md5Digest(bytes), false); }
 
-HString Sha256Hex(std::string_view bytes, bool upper_case) { return ToHex(Sha256Digest(bytes), upper_case); }
+HString Sha256Hex(std::string_view bytes, bool upper_case) {
+  return ToHex(Sha256Digest(bytes), upper_case);
+}
 
 HByteString Sha2Digest(int size, std::string_view bytes) {
   switch (size) {
-    case 32: case 256: return ToBytes(Sha256Digest(bytes));
-    case 48: case 384: return ToBytes(Digest<SHA512_CTX, 48, SHA384_Init, SHA384_Update, SHA384_Final>(bytes));
-    case 64: case 512: return ToBytes(Digest<SHA512_CTX, 64, SHA512_Init, SHA512_Update, SHA512_Final>(bytes));
-    default: return {};
+    case 32:
+    case 256:
+      return ToBytes(Sha256Digest(bytes));
+    case 48:
+    case 384:
+      return ToBytes(Digest<SHA512_CTX, 48, SHA384_Init, SHA384_Update, SHA384_Final>(bytes));
+    case 64:
+    case 512:
+      return ToBytes(Digest<SHA512_CTX, 64, SHA512_Init, SHA512_Update, SHA512_Final>(bytes));
+    default:
+      return {};
   }
 }

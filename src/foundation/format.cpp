@@ -6,7 +6,8 @@
 
 #include "foundation/exception.h"
 
-HFormatArgument::HFormatArgument(const char* text) : HFormatArgument(std::string_view(text ? text : "(null)")) {}
+HFormatArgument::HFormatArgument(const char* text)
+    : HFormatArgument(std::string_view(text ? text : "(null)")) {}
 
 namespace {
 
@@ -58,7 +59,8 @@ class Formatter {
     }
     if (Peek() < '0' || Peek() > '9') return -1;
     int64_t number = 0;
-    for (; Peek() >= '0' && Peek() <= '9'; ++position_) number = CheckedLength(number * 10 + (Peek() - '0'));
+    for (; Peek() >= '0' && Peek() <= '9'; ++position_)
+      number = CheckedLength(number * 10 + (Peek() - '0'));
     return static_cast<int>(number);
   }
 
@@ -92,13 +94,24 @@ class Formatter {
   void Print(const Conversion& conversion) {
     const HFormatArgument& argument = NextArgument();
     switch (conversion.type) {
-      case 'd': case 'i':
+      case 'd':
+      case 'i':
         Require(argument.IsInteger());
         return PrintSigned(conversion, argument);
-      case 'u': case 'x': case 'X': case 'o':
+      case 'u':
+      case 'x':
+      case 'X':
+      case 'o':
         Require(argument.IsInteger());
         return PrintUnsigned(conversion, argument);
-      case 'f': case 'F': case 'e': case 'E': case 'g': case 'G': case 'a': case 'A':
+      case 'f':
+      case 'F':
+      case 'e':
+      case 'E':
+      case 'g':
+      case 'G':
+      case 'a':
+      case 'A':
         Require(argument.GetKind() == HFormatArgument::Kind::kReal);
         return PrintWith(conversion, "", argument.GetReal());
       case 'c': {
@@ -125,7 +138,9 @@ class Formatter {
     // An unsigned number that is asked for as a signed one keeps its value.
     const bool is_signed = argument.GetKind() == HFormatArgument::Kind::kSigned;
     if (!conversion.IsPlain()) {
-      return PrintWith(conversion, "ll", static_cast<long long>(is_signed ? argument.GetSigned() : argument.GetUnsigned()));
+      return PrintWith(
+          conversion, "ll",
+          static_cast<long long>(is_signed ? argument.GetSigned() : argument.GetUnsigned()));
     }
     is_signed ? PrintPlain(argument.GetSigned()) : PrintPlain(argument.GetUnsigned());
   }
@@ -142,7 +157,8 @@ class Formatter {
   }
 
   void PrintText(const Conversion& conversion, std::string_view text) {
-    if (conversion.precision >= 0 && conversion.type == 's') text = text.substr(0, conversion.precision);
+    if (conversion.precision >= 0 && conversion.type == 's')
+      text = text.substr(0, conversion.precision);
     const size_t width = std::max(conversion.width, 0);
     const size_t blanks = width > text.size() ? width - text.size() : 0;
     const bool left = conversion.flags.find('-') != std::string::npos;
@@ -179,7 +195,8 @@ class Formatter {
 
 }  // namespace
 
-void FormatText(std::string& out, std::string_view format, std::span<const HFormatArgument> arguments) {
+void FormatText(std::string& out, std::string_view format,
+                std::span<const HFormatArgument> arguments) {
   const size_t before = out.size();
   try {
     Formatter(out, format, arguments).Run();

@@ -156,7 +156,9 @@ uint64_t MemoryPoolFreeBytes() { return free_bytes; }
 const SqliteMemoryMethods kSqliteMemory = {
     [](int size) { return size > 0 ? Allocate(static_cast<uint32_t>(size)) : nullptr; },
     MemoryPoolFree,
-    [](void* block, int size) { return size > 0 ? Reallocate(block, static_cast<uint32_t>(size)) : nullptr; },
+    [](void* block, int size) {
+      return size > 0 ? Reallocate(block, static_cast<uint32_t>(size)) : nullptr;
+    },
     [](void* block) { return static_cast<int>(MemoryPoolGetSize(block)); },
     [](int size) { return static_cast<int>(MemoryPoolRoundUp(static_cast<uint32_t>(size))); },
     [](void*) { return 0; },

@@ -40,7 +40,8 @@ bool HRegex::Compile(const char* pattern, bool case_sensitive, bool multi_line, 
   if (multi_line) flags |= UREGEX_MULTILINE;
   if (dot_all) flags |= UREGEX_DOTALL;
   UErrorCode status = U_ZERO_ERROR;
-  expression_.reset(uregex_open(text.data(), static_cast<int32_t>(text.size()), flags, nullptr, &status));
+  expression_.reset(
+      uregex_open(text.data(), static_cast<int32_t>(text.size()), flags, nullptr, &status));
   if (U_FAILURE(status)) Clear();
   return expression_ != nullptr;
 }
@@ -49,12 +50,14 @@ bool HRegex::Find(UText* text, int start, int* match_start, int* match_end) {
   if (!expression_ || !text) return false;
   UErrorCode status = U_ZERO_ERROR;
   uregex_setUText(expression_.get(), text, &status);
-  return uregex_find64(expression_.get(), start, &status) && U_SUCCESS(status) && GetMatch(match_start, match_end);
+  return uregex_find64(expression_.get(), start, &status) && U_SUCCESS(status) &&
+         GetMatch(match_start, match_end);
 }
 
 bool HRegex::FindNext(int* match_start, int* match_end) {
   UErrorCode status = U_ZERO_ERROR;
-  return expression_ && uregex_findNext(expression_.get(), &status) && U_SUCCESS(status) && GetMatch(match_start, match_end);
+  return expression_ && uregex_findNext(expression_.get(), &status) && U_SUCCESS(status) &&
+         GetMatch(match_start, match_end);
 }
 
 bool HRegex::GetMatch(int* match_start, int* match_end) const {
@@ -68,7 +71,8 @@ bool HRegex::GetMatch(int* match_start, int* match_end) const {
   return true;
 }
 
-bool HRegex::Match(const char* text, const char* from, const char** match_start, const char** match_end) {
+bool HRegex::Match(const char* text, const char* from, const char** match_start,
+                   const char** match_end) {
   if (!expression_ || !text || !*text) return false;
   if (!from) from = text;
   while (from > text && Utf8IsTrail(*from)) ++from;
@@ -88,11 +92,12 @@ int HRegex::ReplaceAll(const char* text, const char* replacement, HString& out) 
     const auto length = static_cast<int>(source.size());
     Utf8Text handle(text);
     int position = 0, start, end;
-    for (bool found = Find(handle.Get(), 0, &start, &end); found && start < length; found = FindNext(&start, &end)) {
+    for (bool found = Find(handle.Get(), 0, &start, &end); found && start < length;
+         found = FindNext(&start, &end)) {
       result.Append(source.substr(position, start - position));
       result.Append(replacement);
       if (start == end && start == position) {
-        // An empty match takes the character that it stands before with it, or the search never got on.
+        // An empty match takes the next character along, or the search never got on.
         end = std::min(position + Utf8Length(text[position]), length);
         result.Append(source.substr(position, end - position));
       }

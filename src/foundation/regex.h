@@ -1,6 +1,6 @@
-// A regular expression over UTF-8 text: compiled once, then matched as often as needed. The syntax is
-// that of the ICU library. All positions are bytes. Nothing throws: a pattern that does not compile
-// matches nothing.
+// A regular expression over UTF-8 text: compiled once, then matched as often as needed. The syntax
+// is that of the ICU library. All positions are bytes. Nothing throws: a pattern that does not
+// compile matches nothing.
 #pragma once
 
 #include <memory>
@@ -23,13 +23,13 @@ class HRegex {
   bool Compile(const char* pattern, bool case_sensitive = false, bool multi_line = false,
                bool dot_all = false);
 
-  // The first match in `text` at or after `from`, which points into it (null: its beginning). False for
-  // an empty text.
+  // The first match in `text` at or after `from`, which points into it (null: its beginning). False
+  // for an empty text.
   bool Match(const char* text, const char* from = nullptr, const char** match_start = nullptr,
              const char** match_end = nullptr);
 
-  // Assigns the text with every match replaced by `replacement`, taken literally, and returns how many
-  // there were.
+  // Assigns the text with every match replaced by `replacement`, taken literally, and returns how
+  // many there were.
   int ReplaceAll(const char* text, const char* replacement, HString& out);
 
   // Match by match. The text handle must stay open as long as matches are asked for.

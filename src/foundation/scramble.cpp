@@ -6,12 +6,15 @@
 
 namespace {
 
-// 47 letters, one for each value. The order and the keys below are part of links that people have kept.
+// 47 letters, one for each value. The order and the keys below are part of links that people have
+// kept.
 constexpr std::string_view kAlphabet = "QbTzMdHvEwKpYcRnAuJgXsFyDkWmPeZhGtNaVxCjSrBfUqL";
 constexpr int kModulus = 47;
 constexpr int kKeys = 24;
-constexpr int kMultipliers[kKeys] = {5, 31, 12, 44, 7, 19, 38, 23, 3, 41, 17, 29, 10, 36, 21, 8, 45, 14, 33, 26, 2, 39, 18, 11};
-constexpr int kAddends[kKeys] = {17, 4, 39, 22, 8, 45, 13, 30, 26, 1, 35, 11, 42, 6, 19, 33, 24, 9, 46, 15, 37, 2, 28, 20};
+constexpr int kMultipliers[kKeys] = {5,  31, 12, 44, 7,  19, 38, 23, 3, 41, 17, 29,
+                                     10, 36, 21, 8,  45, 14, 33, 26, 2, 39, 18, 11};
+constexpr int kAddends[kKeys] = {17, 4, 39, 22, 8,  45, 13, 30, 26, 1, 35, 11,
+                                 42, 6, 19, 33, 24, 9,  46, 15, 37, 2, 28, 20};
 static_assert(kAlphabet.size() == kModulus);
 
 constexpr size_t kLongestText = 234;
@@ -64,7 +67,8 @@ bool UnscrambleText(HString& out, std::string_view scrambled, int* start) {
   for (size_t i = 0; i < scrambled.size() - 2; ++i, key = (key + 1) % kKeys) {
     const int value = ValueOf(scrambled[i]);
     if (value < 0) return false;
-    const int character = (value + kModulus - kAddends[key]) * InverseOf(kMultipliers[key]) % kModulus - 1 + '0';
+    const int character =
+        (value + kModulus - kAddends[key]) * InverseOf(kMultipliers[key]) % kModulus - 1 + '0';
     const auto* digit = std::find(kDigits, kDigits + 16, character);
     if (digit == kDigits + 16) return false;
     sum += character;

@@ -11,10 +11,13 @@ int Difference(char a, char b) {
 
 bool Matches(const char* text, const char* pattern, int length, bool ignore_case) {
   if (!ignore_case) return std::memcmp(text, pattern, length) == 0;
-  return std::equal(text, text + length, pattern, [](char a, char b) { return StrToLower(a) == StrToLower(b); });
+  return std::equal(text, text + length, pattern,
+                    [](char a, char b) { return StrToLower(a) == StrToLower(b); });
 }
 
-int MeasuredLength(const char* text, int length) { return length < 0 ? StringLengthOrZero(text) : length; }
+int MeasuredLength(const char* text, int length) {
+  return length < 0 ? StringLengthOrZero(text) : length;
+}
 
 int FindLast(int end, const char* text, int text_length, const char* pattern, int pattern_length,
              bool ignore_case, bool whole_characters) {
@@ -27,7 +30,9 @@ int FindLast(int end, const char* text, int text_length, const char* pattern, in
   if (end > text_length) return -1;
   for (int i = end - 1; i >= 0; --i) {
     if (whole_characters && i > 0 && Utf8IsTrail(text[i])) continue;
-    if (text_length - i >= pattern_length && Matches(text + i, pattern, pattern_length, ignore_case)) return i;
+    if (text_length - i >= pattern_length &&
+        Matches(text + i, pattern, pattern_length, ignore_case))
+      return i;
   }
   return -1;
 }
@@ -35,18 +40,21 @@ int FindLast(int end, const char* text, int text_length, const char* pattern, in
 const char* FindLastAsPointer(int end, const char* text, int text_length, const char* pattern,
                               int pattern_length, bool ignore_case, bool whole_characters) {
   if (!text || !pattern) return text;
-  const int found = FindLast(end, text, text_length, pattern, pattern_length, ignore_case, whole_characters);
+  const int found =
+      FindLast(end, text, text_length, pattern, pattern_length, ignore_case, whole_characters);
   return found < 0 ? nullptr : text + found;
 }
 
-const char* FindLastByte(const char* text, char byte, int length, bool ignore_case, bool whole_characters) {
+const char* FindLastByte(const char* text, char byte, int length, bool ignore_case,
+                         bool whole_characters) {
   if (!text || !byte) return nullptr;
   return FindLastAsPointer(-1, text, length, &byte, 1, ignore_case, whole_characters);
 }
 
 }  // namespace
 
-const char* StrFindBounded(const char* text, int pattern_length, const char* pattern, bool ignore_case) {
+const char* StrFindBounded(const char* text, int pattern_length, const char* pattern,
+                           bool ignore_case) {
   if (!text || !pattern || pattern_length == 0) return nullptr;
   if (text == pattern) return text;
   pattern_length = MeasuredLength(pattern, pattern_length);
@@ -65,7 +73,9 @@ const char* StrFind(const char* text, const char* pattern) {
   return *pattern ? std::strstr(text, pattern) : nullptr;
 }
 
-const char* StrFindNoCase(const char* text, const char* pattern) { return StrFindBounded(text, -1, pattern, true); }
+const char* StrFindNoCase(const char* text, const char* pattern) {
+  return StrFindBounded(text, -1, pattern, true);
+}
 
 const char* StrFindN(const char* text, const char* pattern, int pattern_length) {
   return StrFindBounded(text, pattern_length, pattern, false);
@@ -75,24 +85,27 @@ const char* StrFindNNoCase(const char* text, const char* pattern, int pattern_le
   return StrFindBounded(text, pattern_length, pattern, true);
 }
 
-const char* StrFindChar(const char* text, char byte) { return text && byte ? std::strchr(text, byte) : nullptr; }
+const char* StrFindChar(const char* text, char byte) {
+  return text && byte ? std::strchr(text, byte) : nullptr;
+}
 
 const char* StrFindCharNoCase(const char* text, char byte) {
   const char set[] = {StrToLower(byte), StrToUpper(byte), '\0'};
   return text && byte ? std::strpbrk(text, set) : nullptr;
 }
 
-int StrReverseFindSub(int end, const char* text, int text_length, const char* pattern, int pattern_length,
-                      bool ignore_case) {
+int StrReverseFindSub(int end, const char* text, int text_length, const char* pattern,
+                      int pattern_length, bool ignore_case) {
   return FindLast(end, text, text_length, pattern, pattern_length, ignore_case, true);
 }
 
-int StrReverseFindSubBytes(int end, const char* text, int text_length, const char* pattern, int pattern_length,
-                           bool ignore_case) {
+int StrReverseFindSubBytes(int end, const char* text, int text_length, const char* pattern,
+                           int pattern_length, bool ignore_case) {
   return FindLast(end, text, text_length, pattern, pattern_length, ignore_case, false);
 }
 
-const char* StrReverseFind(const char* text, const char* pattern, int end, int text_length, int pattern_length) {
+const char* StrReverseFind(const char* text, const char* pattern, int end, int text_length,
+                           int pattern_length) {
   return FindLastAsPointer(end, text, text_length, pattern, pattern_length, false, true);
 }
 
@@ -106,8 +119,8 @@ const char* StrReverseFindBytes(const char* text, const char* pattern, int end, 
   return FindLastAsPointer(end, text, text_length, pattern, pattern_length, false, false);
 }
 
-const char* StrReverseFindBytesNoCase(const char* text, const char* pattern, int end, int text_length,
-                                      int pattern_length) {
+const char* StrReverseFindBytesNoCase(const char* text, const char* pattern, int end,
+                                      int text_length, int pattern_length) {
   return FindLastAsPointer(end, text, text_length, pattern, pattern_length, true, false);
 }
 
@@ -158,11 +171,15 @@ bool StrEndsWithNoCase(const char* text, const char* suffix, bool allow_newlines
   return *(allow_newlines ? StrSkipNewlines(end) : end) == '\0';
 }
 
-const char* StrSkipNewlines(const char* text) { return text ? text + std::strspn(text, "\r\n") : nullptr; }
+const char* StrSkipNewlines(const char* text) {
+  return text ? text + std::strspn(text, "\r\n") : nullptr;
+}
 
 int StringLengthOrZero(const char* text) { return text ? static_cast<int>(std::strlen(text)) : 0; }
 
-const char* StrFindPathSeparator(const char* path) { return path ? std::strpbrk(path, "/\\") : nullptr; }
+const char* StrFindPathSeparator(const char* path) {
+  return path ? std::strpbrk(path, "/\\") : nullptr;
+}
 
 const char* StrFindLastPathSeparator(const char* path, const char* end) {
   if (!path) return nullptr;

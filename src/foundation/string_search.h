@@ -11,19 +11,20 @@ const char* StrFind(const char* text, const char* pattern);
 const char* StrFindNoCase(const char* text, const char* pattern);
 const char* StrFindN(const char* text, const char* pattern, int pattern_length);
 const char* StrFindNNoCase(const char* text, const char* pattern, int pattern_length);
-const char* StrFindBounded(const char* text, int pattern_length, const char* pattern, bool ignore_case);
+const char* StrFindBounded(const char* text, int pattern_length, const char* pattern,
+                           bool ignore_case);
 const char* StrFindChar(const char* text, char byte);
 const char* StrFindCharNoCase(const char* text, char byte);
 
-// Backward: the last occurrence that begins before `end` (-1: the end of the text), as a position, or
-// -1. Candidates are the starts of UTF-8 characters; with "Bytes", all positions.
+// Backward: the last occurrence that begins before `end` (-1: the end of the text), as a position,
+// or -1. Candidates are the starts of UTF-8 characters; with "Bytes", all positions.
 int StrReverseFindSub(int end, const char* text, int text_length, const char* pattern,
                       int pattern_length, bool ignore_case);
 int StrReverseFindSubBytes(int end, const char* text, int text_length, const char* pattern,
                            int pattern_length, bool ignore_case);
 // The same as pointers into the text, or null.
-const char* StrReverseFind(const char* text, const char* pattern, int end = -1, int text_length = -1,
-                           int pattern_length = -1);
+const char* StrReverseFind(const char* text, const char* pattern, int end = -1,
+                           int text_length = -1, int pattern_length = -1);
 const char* StrReverseFindNoCase(const char* text, const char* pattern, int end = -1,
                                  int text_length = -1, int pattern_length = -1);
 const char* StrReverseFindBytes(const char* text, const char* pattern, int end = -1,

@@ -55,17 +55,21 @@ int GetLeadingSpaceLength(std::string_view text) {
   return static_cast<int>(text.size() - rest.size());
 }
 
-bool IsDigits(std::string_view text) { return !text.empty() && std::all_of(text.begin(), text.end(), IsDigit); }
+bool IsDigits(std::string_view text) {
+  return !text.empty() && std::all_of(text.begin(), text.end(), IsDigit);
+}
 
 bool IsNumberText(std::string_view text) {
   return !text.empty() && (IsDigit(text[0]) || text[0] == '-') &&
-         std::all_of(text.begin() + 1, text.end(), [](char byte) { return IsDigit(byte) || byte == '.'; });
+         std::all_of(text.begin() + 1, text.end(),
+                     [](char byte) { return IsDigit(byte) || byte == '.'; });
 }
 
 bool IsUrlScheme(std::string_view text) {
-  return !text.empty() && IsLetter(text[0]) && std::all_of(text.begin() + 1, text.end(), [](char byte) {
-    return IsLetter(byte) || IsDigit(byte) || byte == '+' || byte == '-' || byte == '.';
-  });
+  return !text.empty() && IsLetter(text[0]) &&
+         std::all_of(text.begin() + 1, text.end(), [](char byte) {
+           return IsLetter(byte) || IsDigit(byte) || byte == '+' || byte == '-' || byte == '.';
+         });
 }
 
 int CompareCharNoCase(char a, char b) {
@@ -84,13 +88,18 @@ int CompareNoCaseAscii(std::string_view a, std::string_view b) {
 
 int FindNoCaseAscii(std::string_view text, std::string_view pattern) {
   if (pattern.empty()) return -1;
-  const auto found = std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), EqualNoCase);
+  const auto found =
+      std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), EqualNoCase);
   return found == text.end() ? -1 : static_cast<int>(found - text.begin());
 }
 
-int StrWildcardCompare(const char* pattern, const char* text) { return CompareWildcard(pattern, text, std::equal_to<>()); }
+int StrWildcardCompare(const char* pattern, const char* text) {
+  return CompareWildcard(pattern, text, std::equal_to<>());
+}
 
-int StrWildcardCompareNoCase(const char* pattern, const char* text) { return CompareWildcard(pattern, text, EqualNoCase); }
+int StrWildcardCompareNoCase(const char* pattern, const char* text) {
+  return CompareWildcard(pattern, text, EqualNoCase);
+}
 
 void ReplaceBlanksWithUnderscore(HString& text) {
   text.ReplaceChar(' ', '_');
@@ -100,7 +109,8 @@ void ReplaceBlanksWithUnderscore(HString& text) {
 int LookupNameTable(const HNameTableEntry* table, const char* name, int default_value, int count) {
   if (!name) return default_value;
   for (; table->name && count != 0; ++table, --count) {
-    const int order = table->case_sensitive ? std::strcmp(table->name, name) : StrCompareNoCase(table->name, name);
+    const int order = table->case_sensitive ? std::strcmp(table->name, name)
+                                            : StrCompareNoCase(table->name, name);
     if (order == 0) return table->value;
   }
   return default_value;

@@ -14,7 +14,8 @@ bool IsBlankText(std::string_view text);
 int GetLeadingSpaceLength(std::string_view text);
 // At least one digit and nothing else.
 bool IsDigits(std::string_view text);
-// Digits and points behind a digit or "-": a text that looks like a number ("-" and "1.2.3" do too).
+// Digits and points behind a digit or "-": a text that looks like a number ("-" and "1.2.3" do
+// too).
 bool IsNumberText(std::string_view text);
 bool IsUrlScheme(std::string_view text);
 
@@ -38,4 +39,5 @@ struct HNameTableEntry {
   int value;
   bool case_sensitive;
 };
-int LookupNameTable(const HNameTableEntry* table, const char* name, int default_value, int count = -1);
+int LookupNameTable(const HNameTableEntry* table, const char* name, int default_value,
+                    int count = -1);

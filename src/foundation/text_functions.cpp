@@ -25,7 +25,7 @@ constexpr Escape kXmlAttributeEscapes[] = {
     {'\t', "&#9;"}, {'\n', "&#10;"}, {'\r', "&#13;"}, {' ', "&#32;"},
 };
 constexpr Escape kJavaScriptEscapes[] = {
-    {'\\', "\\\\"}, {'"', "\\\""},    {'\'', "\\'"},    {'\r', ""},       {'\n', "\\n"},
+    {'\\', "\\\\"},   {'"', "\\\""},    {'\'', "\\'"},    {'\r', ""},       {'\n', "\\n"},
     {'/', "\\u002f"}, {'<', "\\u003c"}, {'>', "\\u003e"}, {'&', "\\u0026"},
 };
 constexpr Escape kPlainAddressEscapes[] = {
@@ -37,7 +37,8 @@ HString EscapeBytes(std::string_view text, std::span<const Escape> escapes) {
   HString result(static_cast<int>(text.size()) + 1);
   size_t copied = 0;
   for (size_t i = 0; i < text.size(); ++i) {
-    const auto escape = std::find_if(escapes.begin(), escapes.end(), [&](const Escape& e) { return e.byte == text[i]; });
+    const auto escape = std::find_if(escapes.begin(), escapes.end(),
+                                     [&](const Escape& e) { return e.byte == text[i]; });
     if (escape == escapes.end()) continue;
     result.Append(text.substr(copied, i - copied));
     result.Append(escape->text);
@@ -47,7 +48,9 @@ HString EscapeBytes(std::string_view text, std::span<const Escape> escapes) {
   return result;
 }
 
-bool IsLetterOrDigit(char byte) { return IsAsciiUpper(byte) || IsAsciiLower(byte) || (byte >= '0' && byte <= '9'); }
+bool IsLetterOrDigit(char byte) {
+  return IsAsciiUpper(byte) || IsAsciiLower(byte) || (byte >= '0' && byte <= '9');
+}
 
 void AppendPercent(HString& out, char byte) {
   constexpr char kDigits[] = "0123456789ABCDEF";
@@ -67,7 +70,8 @@ int HexValue(char digit) {
 int SkipCharacters(std::string_view& text, int count) {
   int taken = 0;
   size_t length = 0;
-  for (; taken < count && length < text.size(); ++taken) length += static_cast<size_t>(Utf8Length(text[length]));
+  for (; taken < count && length < text.size(); ++taken)
+    length += static_cast<size_t>(Utf8Length(text[length]));
   text.remove_prefix(std::min(length, text.size()));
   return taken;
 }
@@ -76,7 +80,9 @@ int SkipCharacters(std::string_view& text, int count) {
 
 HString EscapeHtmlText(std::string_view text) { return EscapeBytes(text, kHtmlEscapes); }
 
-HString XmlEscapeAttribute(std::string_view text) { return EscapeBytes(text, kXmlAttributeEscapes); }
+HString XmlEscapeAttribute(std::string_view text) {
+  return EscapeBytes(text, kXmlAttributeEscapes);
+}
 
 void EscapeJavaScriptText(HString& text) {
   text = EscapeBytes(text, kJavaScriptEscapes);
@@ -88,9 +94,12 @@ void EscapeJavaScriptText(HString& text) {
 HString UrlEncodeForm(std::string_view bytes) {
   HString result(static_cast<int>(bytes.size()) + 1);
   for (const char byte : bytes) {
-    if (IsLetterOrDigit(byte)) result += byte;
-    else if (byte == ' ') result += '+';
-    else AppendPercent(result, byte);
+    if (IsLetterOrDigit(byte))
+      result += byte;
+    else if (byte == ' ')
+      result += '+';
+    else
+      AppendPercent(result, byte);
   }
   return result;
 }
@@ -123,9 +132,12 @@ HString MakeUrlFileName(std::string_view name, bool encode) {
   if (!encode) return EscapeBytes(name, kPlainAddressEscapes);
   HString result(static_cast<int>(name.size()) + 1);
   for (const char byte : name) {
-    if (IsLetterOrDigit(byte) || byte == '.') result += byte;
-    else if (byte == '/' || byte == '\\') result += '_';
-    else AppendPercent(result, byte);
+    if (IsLetterOrDigit(byte) || byte == '.')
+      result += byte;
+    else if (byte == '/' || byte == '\\')
+      result += '_';
+    else
+      AppendPercent(result, byte);
   }
   return result;
 }
@@ -138,7 +150,8 @@ bool FilterXmlText(std::string_view text, HString& out) {
   for (size_t i = 0; i < text.size();) {
     const auto length = static_cast<size_t>(Utf8Length(text[i]));
     const std::string_view character = text.substr(i, length);
-    const bool is_control = length == 1 && text[i] >= 0 && text[i] < ' ' && text[i] != '\t' && text[i] != '\n';
+    const bool is_control =
+        length == 1 && text[i] >= 0 && text[i] < ' ' && text[i] != '\t' && text[i] != '\n';
     if (is_control || character == "\uFFFE" || character == "\uFFFF") {
       result.Append(text.substr(copied, i - copied));
       copied = i + length;
@@ -156,14 +169,17 @@ HString ShortenText(std::string_view text, int count, int mark, const char* suff
   return result;
 }
 
-int ShortenTextPiece(std::string_view text, int start, int count, HString& out, int mark, const char* suffix) {
+int ShortenTextPiece(std::string_view text, int start, int count, HString& out, int mark,
+                     const char* suffix) {
   SkipCharacters(text, start);
   std::string_view rest = text;
   const int taken = SkipCharacters(rest, count);
   HString piece = text.substr(0, text.size() - rest.size());
   if (!rest.empty()) {
-    if (mark == 3) piece += suffix ? suffix : "...";
-    else piece += std::string_view(".....").substr(0, static_cast<size_t>(std::clamp(mark, 0, 5)));
+    if (mark == 3)
+      piece += suffix ? suffix : "...";
+    else
+      piece += std::string_view(".....").substr(0, static_cast<size_t>(std::clamp(mark, 0, 5)));
   }
   out = std::move(piece);
   return taken;
@@ -200,9 +216,12 @@ void SetListFromLines(HVector& list, std::string_view text) {
   }
 }
 
-void SetListFromLinesValue(HVector& list, const HValue& text) { SetListFromLines(list, text.GetString()); }
+void SetListFromLinesValue(HVector& list, const HValue& text) {
+  SetListFromLines(list, text.GetString());
+}
 
-void AppendAmPm(HString& out, const HTime& time, std::string_view morning, std::string_view afternoon) {
+void AppendAmPm(HString& out, const HTime& time, std::string_view morning,
+                std::string_view afternoon) {
   out += time.hour >= 12 && time.hour < 24 ? afternoon : morning;
 }
 

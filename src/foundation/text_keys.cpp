@@ -23,27 +23,42 @@ static_assert(std::size(kHalfWidth) == kLastKatakana - kFirstKatakana + 2);
 constexpr int kVoicedMark = 0xFF9E, kHalfVoicedMark = 0xFF9F;
 constexpr int kDropped = 0;
 
-bool IsBetween(int code_point, int first, int last) { return code_point >= first && code_point <= last; }
+bool IsBetween(int code_point, int first, int last) {
+  return code_point >= first && code_point <= last;
+}
 
-// What both keys share: hiragana as katakana, Latin letters as capitals, marks in their half-width form.
+// What both keys share: hiragana as katakana, Latin letters as capitals, marks in their half-width
+// form.
 int Unify(int code_point) {
   if (IsBetween(code_point, 0x3041, 0x3096)) return code_point + 0x60;
   if (IsBetween(code_point, 0xFF41, 0xFF5A)) return code_point - 0xFF41 + 'A';
   if (IsBetween(code_point, 'a', 'z')) return code_point - 'a' + 'A';
   switch (code_point) {
-    case 0x3099: case 0x309B: return kVoicedMark;
-    case 0x309A: case 0x309C: return kHalfVoicedMark;
-    case 0x30FC: case 0xFF70: case 0x00B0: return kDropped;  // long vowels, and the sign typed for them
-    default: return code_point;
+    case 0x3099:
+    case 0x309B:
+      return kVoicedMark;
+    case 0x309A:
+    case 0x309C:
+      return kHalfVoicedMark;
+    case 0x30FC:
+    case 0xFF70:
+    case 0x00B0:
+      return kDropped;  // long vowels, and the sign typed for them
+    default:
+      return code_point;
   }
 }
 
 int ForSorting(int code_point) {
-  if (IsBetween(code_point, 0xFF21, 0xFF3A) || IsBetween(code_point, 0xFF10, 0xFF19)) return code_point - 0xFEE0;
+  if (IsBetween(code_point, 0xFF21, 0xFF3A) || IsBetween(code_point, 0xFF10, 0xFF19))
+    return code_point - 0xFEE0;
   switch (code_point) {
-    case 0x30FB: return 0xFF65;
-    case 0x3000: return '0';
-    default: return code_point;
+    case 0x30FB:
+      return 0xFF65;
+    case 0x3000:
+      return '0';
+    default:
+      return code_point;
   }
 }
 
@@ -51,18 +66,38 @@ int ForSearching(int code_point) {
   if (IsBetween(code_point, 0xFF67, 0xFF6B)) return code_point + 10;  // small half-width letters
   if (IsBetween(code_point, 0xFF6C, 0xFF6E)) return code_point + 40;
   switch (code_point) {
-    case '\t': case '\n': case '\r': case ' ': case '-': case 0x3000: case 0x30FB: case 0xFF0D: case 0xFF65:
+    case '\t':
+    case '\n':
+    case '\r':
+    case ' ':
+    case '-':
+    case 0x3000:
+    case 0x30FB:
+    case 0xFF0D:
+    case 0xFF65:
       return kDropped;
-    case 0x2018: case 0x2019: return '\'';
-    case 0x201C: case 0x201D: return '"';
-    case 0x3001: return 0xFF64;
-    case 0x3002: return 0xFF61;
-    case 0x300C: return 0xFF62;
-    case 0x300D: return 0xFF63;
-    case 0xFF3C: return code_point;
-    case 0xFF6F: return 0xFF82;
-    case 0xFFE5: return '\\';
-    default: return IsBetween(code_point, 0xFF01, 0xFF5E) ? code_point - 0xFEE0 : code_point;
+    case 0x2018:
+    case 0x2019:
+      return '\'';
+    case 0x201C:
+    case 0x201D:
+      return '"';
+    case 0x3001:
+      return 0xFF64;
+    case 0x3002:
+      return 0xFF61;
+    case 0x300C:
+      return 0xFF62;
+    case 0x300D:
+      return 0xFF63;
+    case 0xFF3C:
+      return code_point;
+    case 0xFF6F:
+      return 0xFF82;
+    case 0xFFE5:
+      return '\\';
+    default:
+      return IsBetween(code_point, 0xFF01, 0xFF5E) ? code_point - 0xFEE0 : code_point;
   }
 }
 
@@ -100,8 +135,8 @@ bool IsReadingLetter(int code_point) {
 // Blanks, marks and long vowels: they stand behind a letter.
 bool IsReadingMark(int code_point) {
   return IsBetween(code_point, 0x3099, 0x309C) || IsBetween(code_point, 0x30FB, 0x30FC) ||
-         code_point == ' ' || code_point == 0x3000 || code_point == 0xFF65 || code_point == 0xFF70 ||
-         code_point == kVoicedMark || code_point == kHalfVoicedMark;
+         code_point == ' ' || code_point == 0x3000 || code_point == 0xFF65 ||
+         code_point == 0xFF70 || code_point == kVoicedMark || code_point == kHalfVoicedMark;
 }
 
 }  // namespace

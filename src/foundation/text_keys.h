@@ -1,5 +1,6 @@
-// Keys that make spellings equal which people take for the same, and texts that people type as names
-// and readings. Stored indexes hold these keys: a change here would lose what is already filed.
+// Keys that make spellings equal which people take for the same, and texts that people type as
+// names and readings. Stored indexes hold these keys: a change here would lose what is already
+// filed.
 #pragma once
 
 #include <string_view>
@@ -8,8 +9,8 @@
 
 class HValue;
 
-// A reading as a key whose byte order sorts readings: kana become half-width katakana with their marks
-// behind them, Latin letters capitals, long vowels vanish. "がっこう" gives "ｶﾞﾂｺｳ".
+// A reading as a key whose byte order sorts readings: kana become half-width katakana with their
+// marks behind them, Latin letters capitals, long vowels vanish. "がっこう" gives "ｶﾞﾂｺｳ".
 HString MakeReadingSortKey(std::string_view reading);
 
 // What searches compare: as above, and without blanks, hyphens and the width of signs.
@@ -18,11 +19,12 @@ HString MakeSearchKey(std::string_view text);
 void NormalizeSearchKey(HString& text);
 // The same for a name: family and given name apart, one blank between them.
 void NormalizeNameKey(HString& name);
-// The number that the value's text spells, in whatever width and with any grouping blanks, as a double;
-// empty when it is none.
+// The number that the value's text spells, in whatever width and with any grouping blanks, as a
+// double; empty when it is none.
 void NormalizeNumericValue(HValue& value);
 
-// Whether the text may stand as a reading: kana and Latin letters, and between them blanks and marks.
+// Whether the text may stand as a reading: kana and Latin letters, and between them blanks and
+// marks.
 bool IsPhoneticReading(std::string_view text);
 
 // Removes white space from both ends; on request also ideographic spaces, in any mixture.

@@ -25,9 +25,15 @@ UBreakIterator* SetText(UBreakIterator* iterator, UText* text) {
 int StrCodePointWidth(int code_point) {
   if (u_getCombiningClass(code_point) != 0) return 0;
   switch (u_getIntPropertyValue(code_point, UCHAR_EAST_ASIAN_WIDTH)) {
-    case U_EA_AMBIGUOUS: case U_EA_FULLWIDTH: case U_EA_WIDE: return 2;
-    case U_EA_HALFWIDTH: case U_EA_NARROW: return 1;
-    default: return 0;
+    case U_EA_AMBIGUOUS:
+    case U_EA_FULLWIDTH:
+    case U_EA_WIDE:
+      return 2;
+    case U_EA_HALFWIDTH:
+    case U_EA_NARROW:
+      return 1;
+    default:
+      return 0;
   }
 }
 

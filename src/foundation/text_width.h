@@ -11,7 +11,7 @@ struct UText;
 int StrCodePointWidth(int code_point);
 int StrDisplayWidth(std::string_view text);
 
-// The process's own iterators over the characters that readers see (1) and over the places where a line
-// may break (2), set on the text if there is one. Null when the library fails.
+// The process's own iterators over the characters that readers see (1) and over the places where a
+// line may break (2), set on the text if there is one. Null when the library fails.
 UBreakIterator* GetCachedBreakIterator1(UText* text = nullptr);
 UBreakIterator* GetCachedBreakIterator2(UText* text = nullptr);

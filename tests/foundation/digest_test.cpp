@@ -19,7 +19,11 @@ TEST(Digest, FitsTheStandardsExamples) {
 }
 
 TEST(Base64, EncodesAndDecodes) {
-  for (auto [bytes, text] : {std::pair{"", ""}, {"a", "YQ=="}, {"ab", "YWI="}, {"abc", "YWJj"}, {"\xFB\xFF\xFE", "+//+"}}) {
+  for (auto [bytes, text] : {std::pair{"", ""},
+                             {"a", "YQ=="},
+                             {"ab", "YWI="},
+                             {"abc", "YWJj"},
+                             {"\xFB\xFF\xFE", "+//+"}}) {
     EXPECT_EQ(EncodeBase64(bytes), text);
     EXPECT_EQ(DecodeBase64(text), bytes);
   }
@@ -27,7 +31,8 @@ TEST(Base64, EncodesAndDecodes) {
   EXPECT_EQ(line.size(), 78u);
   EXPECT_TRUE(line.ends_with("\r\n"));
   EXPECT_FALSE(EncodeBase64(std::string(58, 'x'), 76).ends_with("\r\n"));
-  for (auto [text, bytes] : {std::pair{"YW\r\n Jj", "abc"}, {"YWJjYW", "abc"}, {"YQ==YWI=", "aab"}, {"====", ""}})
+  for (auto [text, bytes] :
+       {std::pair{"YW\r\n Jj", "abc"}, {"YWJjYW", "abc"}, {"YQ==YWI=", "aab"}, {"====", ""}})
     EXPECT_EQ(DecodeBase64(text), bytes) << text;
 }
 

@@ -42,8 +42,13 @@ TEST(Regex, ReplacesLiterally) {
     int count;
   };
   const Case cases[] = {
-      {"a", "banana", "$1\\", "b$1\\n$1\\n$1\\", 3}, {"x*", "あい", "-", "-あ-い", 2}, {"x*", "axb", "-", "-a--b", 3},
-      {"(?=b)", "ab", "-", "a-b", 1}, {"あ", "あxあ", nullptr, "x", 2}, {"a", "", "o", "", 0}, {"z", "abc", "o", "abc", 0},
+      {"a", "banana", "$1\\", "b$1\\n$1\\n$1\\", 3},
+      {"x*", "あい", "-", "-あ-い", 2},
+      {"x*", "axb", "-", "-a--b", 3},
+      {"(?=b)", "ab", "-", "a-b", 1},
+      {"あ", "あxあ", nullptr, "x", 2},
+      {"a", "", "o", "", 0},
+      {"z", "abc", "o", "abc", 0},
   };
   for (const Case& c : cases) {
     HString out = "old";

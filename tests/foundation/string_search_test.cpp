@@ -40,7 +40,8 @@ TEST(StringSearch, KnowsBeginningsAndEnds) {
 }
 
 TEST(StringSearch, TakesFileNamesFromPaths) {
-  for (auto [path, name] : {std::pair{"a/b/", "b/"}, {"a/b", "b"}, {"b", "b"}, {"a\\b/c.txt", "c.txt"}, {"/", "/"}})
+  for (auto [path, name] :
+       {std::pair{"a/b/", "b/"}, {"a/b", "b"}, {"b", "b"}, {"a\\b/c.txt", "c.txt"}, {"/", "/"}})
     EXPECT_STREQ(StrGetFileName(path), name) << path;
 }
 

@@ -32,7 +32,8 @@ TEST(String, ArgumentsMayPointIntoTheStringItself) {
       {"append itself", [](HString& s) { s += s; }, "abcdefgabcdefg"},
       {"append its rest", [](HString& s) { s.Append(s.GetText() + 4); }, "abcdefgefg"},
       {"insert itself", [](HString& s) { s.Insert(1, s); }, "aabcdefgbcdefg"},
-      {"replace by itself", [](HString& s) { s.Replace(s.GetText() + 6, -1, s.GetText(), 2); }, "abcdefab"},
+      {"replace by itself", [](HString& s) { s.Replace(s.GetText() + 6, -1, s.GetText(), 2); },
+       "abcdefab"},
       {"remove a part", [](HString& s) { s.Remove(s.GetText() + 5); }, "abcde"},
       {"trim by itself", [](HString& s) { s.TrimLeftString(s.GetText()); }, ""},
       {"format itself", [](HString& s) { s.Format("%s-%s", s, s.GetText() + 5); }, "abcdefg-fg"},
@@ -72,7 +73,8 @@ TEST(String, NoOperationSplitsACharacter) {
       {"set a character", "aあb", [](HString& s) { s.SetAt(1, 'x'); }, "axb"},
       {"set beyond the end", "ab", [](HString& s) { s.SetAt(7, 'z'); }, "ab     z"},
       {"cut by setting 0", "abc", [](HString& s) { s.SetAt(1, 0); }, "a"},
-      {"what cannot be encoded", "a", [](HString& s) { s.AppendChar(0xD800), s.AppendChar(0x110000); }, "a"},
+      {"what cannot be encoded", "a",
+       [](HString& s) { s.AppendChar(0xD800), s.AppendChar(0x110000); }, "a"},
       {"trim characters", "ああaあ", [](HString& s) { s.TrimChar(0x3042); }, "a"},
       {"replace characters", "aあa", [](HString& s) { s.ReplaceChar('a', 0x1F600); }, "😀あ😀"},
       {"remove a character", "aあaあ", [](HString& s) { s -= 0x3042; }, "aa"},
@@ -118,12 +120,14 @@ TEST(String, RawBytesSurvive) {
 }
 
 TEST(String, TrimsWhiteSpaceAndLineEnds) {
-  for (auto [text, expected] : {std::pair{" \t a b\r\n", "a b"}, {" \v ", ""}, {"　a", "　a"}, {"", ""}}) {
+  for (auto [text, expected] :
+       {std::pair{" \t a b\r\n", "a b"}, {" \v ", ""}, {"　a", "　a"}, {"", ""}}) {
     HString trimmed = text;
     trimmed.Trim();
     EXPECT_EQ(trimmed, expected);
   }
-  for (auto [text, expected] : {std::pair{"a\r\n", "a"}, {"a\n\n", "a\n"}, {"a\r", "a\r"}, {"\n", ""}}) {
+  for (auto [text, expected] :
+       {std::pair{"a\r\n", "a"}, {"a\n\n", "a\n"}, {"a\r", "a\r"}, {"\n", ""}}) {
     HString trimmed = text;
     trimmed.TrimNewline();
     EXPECT_EQ(trimmed, expected);
@@ -183,10 +187,12 @@ TEST(String, FormatsArgumentsByTheirOwnType) {
   EXPECT_EQ(HString::Formatted("%ld %d %lu %lx", negative, int64_t{1} << 40, negative, negative),
             "-1 1099511627776 4294967295 ffffffff");
   EXPECT_EQ(HString::Formatted("%lu %ld", 3000000000u, 3000000000u), "3000000000 3000000000");
-  EXPECT_EQ(HString::Formatted("%04d|%-4d|%+d|%.2u|%0*ld|%#x|%5.1f|%g", -7, 7, 7, 7u, 4, 7, 255, 3.14159, 0.5),
+  EXPECT_EQ(HString::Formatted("%04d|%-4d|%+d|%.2u|%0*ld|%#x|%5.1f|%g", -7, 7, 7, 7u, 4, 7, 255,
+                               3.14159, 0.5),
             "-007|7   |+7|07|0007|0xff|  3.1|0.5");
-  EXPECT_EQ(HString::Formatted("%s %8s|%-4s|%.2s|%c%%", "a", HString("b"), std::string("c"), "defg", 'h'),
-            "a        b|c   |de|h%");
+  EXPECT_EQ(
+      HString::Formatted("%s %8s|%-4s|%.2s|%c%%", "a", HString("b"), std::string("c"), "defg", 'h'),
+      "a        b|c   |de|h%");
   EXPECT_EQ(HString::Formatted("%.*f", 200, 1.0).GetLength(), 202);
   EXPECT_EQ(HString::Formatted("ab%ccd", 0), "ab");
 }
@@ -217,13 +223,29 @@ TEST(String, BehavesLikeAPlainModelUnderRandomEdits) {
     const int index = length ? static_cast<int>(random() % length) : 0;
     const int count = 1 + static_cast<int>(random() % 9);
     switch (random() % 7) {
-      case 0: text = strings[from], model = models[from]; break;
-      case 1: text.AppendChar(static_cast<char>(count)), model += static_cast<char>(count); break;
-      case 2: if (length < 400) text += strings[from], model += std::string(models[from]); break;
-      case 3: text.Delete(index, count); if (length) model.erase(index, count); break;
-      case 4: if (length < 400) text.Insert(index, strings[from]), model.insert(index, std::string(models[from])); break;
-      case 5: text.Truncate(index), model.resize(index); break;
-      case 6: text = text.Mid(index, count), model = model.substr(index, count); break;
+      case 0:
+        text = strings[from], model = models[from];
+        break;
+      case 1:
+        text.AppendChar(static_cast<char>(count)), model += static_cast<char>(count);
+        break;
+      case 2:
+        if (length < 400) text += strings[from], model += std::string(models[from]);
+        break;
+      case 3:
+        text.Delete(index, count);
+        if (length) model.erase(index, count);
+        break;
+      case 4:
+        if (length < 400)
+          text.Insert(index, strings[from]), model.insert(index, std::string(models[from]));
+        break;
+      case 5:
+        text.Truncate(index), model.resize(index);
+        break;
+      case 6:
+        text = text.Mid(index, count), model = model.substr(index, count);
+        break;
     }
     ASSERT_EQ(text, model) << "step " << step;
     ASSERT_EQ(text.GetText()[text.GetLength()], '\0');

@@ -10,7 +10,8 @@ namespace {
 
 std::string Joined(const HVector& list) {
   std::string text;
-  for (int i = 0; i < list.GetCount(); ++i) text += "[" + std::string(list.GetAt(i).GetString().View()) + "]";
+  for (int i = 0; i < list.GetCount(); ++i)
+    text += "[" + std::string(list.GetAt(i).GetString().View()) + "]";
   return text;
 }
 
@@ -31,7 +32,12 @@ TEST(TextFunctions, DecodeFormsAsTheyWereEncoded) {
     const char* decoded;
   };
   const Case cases[] = {
-      {"a+b%2B%e3%81%82%26%2D", "a b+あ&-"}, {"100%", "100%"}, {"%4", "%4"}, {"%zz%41", "%zzA"}, {"%+1%41", "% 1A"}, {"", ""},
+      {"a+b%2B%e3%81%82%26%2D", "a b+あ&-"},
+      {"100%", "100%"},
+      {"%4", "%4"},
+      {"%zz%41", "%zzA"},
+      {"%+1%41", "% 1A"},
+      {"", ""},
   };
   for (const Case& c : cases) {
     HString text = c.text;
@@ -83,7 +89,8 @@ TEST(TextFunctions, LinesAndLists) {
 }
 
 TEST(TextFunctions, NoonAndMidnight) {
-  for (auto [hour, expected] : {std::pair{0, "am"}, {11, "am"}, {12, "pm"}, {23, "pm"}, {24, "am"}}) {
+  for (auto [hour, expected] :
+       {std::pair{0, "am"}, {11, "am"}, {12, "pm"}, {23, "pm"}, {24, "am"}}) {
     HString text;
     AppendAmPm(text, HTime(hour, 0), "am", "pm");
     EXPECT_EQ(text, expected) << hour;
@@ -96,9 +103,11 @@ TEST(TextChecks, TellWhatATextConsistsOf) {
     bool blank, digits, number, scheme;
   };
   const Case cases[] = {
-      {"", true, false, false, false},     {" \t　", true, false, false, false}, {"12", false, true, true, false},
-      {"-", false, false, true, false},    {"1.2.3", false, false, true, false}, {".5", false, false, false, false},
-      {"1e3", false, false, false, false}, {"x-a+1.b", false, false, false, true}, {"あ", false, false, false, false},
+      {"", true, false, false, false},      {" \t　", true, false, false, false},
+      {"12", false, true, true, false},     {"-", false, false, true, false},
+      {"1.2.3", false, false, true, false}, {".5", false, false, false, false},
+      {"1e3", false, false, false, false},  {"x-a+1.b", false, false, false, true},
+      {"あ", false, false, false, false},
   };
   for (const Case& c : cases) {
     EXPECT_EQ(IsBlankText(c.text), c.blank) << c.text;
@@ -116,11 +125,22 @@ TEST(TextChecks, MatchWildcards) {
     bool matches;
   };
   const Case cases[] = {
-      {"*DoCoMo*", "Mozilla DoCoMo/2.0", true}, {"DoCoMo/1*", "DoCoMo/2.0", false}, {"a*c", "abc", true},
-      {"a*c", "abcbc", true}, {"a*c", "abcb", false}, {"*b", "abc", false}, {"*abc", "ababc", true}, {"**", "", true},
-      {"", "", true}, {"", "a", false}, {"a", "", false}, {"*x*y", "axbxcy", true}, {"A*", "abc", false},
+      {"*DoCoMo*", "Mozilla DoCoMo/2.0", true},
+      {"DoCoMo/1*", "DoCoMo/2.0", false},
+      {"a*c", "abc", true},
+      {"a*c", "abcbc", true},
+      {"a*c", "abcb", false},
+      {"*b", "abc", false},
+      {"*abc", "ababc", true},
+      {"**", "", true},
+      {"", "", true},
+      {"", "a", false},
+      {"a", "", false},
+      {"*x*y", "axbxcy", true},
+      {"A*", "abc", false},
   };
-  for (const Case& c : cases) EXPECT_EQ(StrWildcardCompare(c.pattern, c.text) == 0, c.matches) << c.pattern << " " << c.text;
+  for (const Case& c : cases)
+    EXPECT_EQ(StrWildcardCompare(c.pattern, c.text) == 0, c.matches) << c.pattern << " " << c.text;
   EXPECT_EQ(StrWildcardCompareNoCase("A*C", "abc"), 0);
   EXPECT_NE(StrWildcardCompare(nullptr, "a"), 0);
 }

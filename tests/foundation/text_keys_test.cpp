@@ -1,6 +1,10 @@
 #include "foundation/text_keys.h"
 
 #include <gtest/gtest.h>
+#include <unicode/ubrk.h>
+#include <unicode/utext.h>
+
+#include <vector>
 
 #include "foundation/collation.h"
 #include "foundation/text_width.h"
@@ -15,17 +19,28 @@ struct Spelling {
 
 TEST(TextKeys, SortReadingsByTheirBytes) {
   const Spelling cases[] = {
-      {"がっこう", "ｶﾞﾂｺｳ"}, {"パーティー", "ﾊﾟﾃｲ"},   {"ヴァヮヰヱヲンヵヶ", "ｳﾞｱﾜｲｴｦﾝｶｹ"},
-      {"ｙａｍａDa９", "YAMADA9"}, {"や　ま", "ﾔ0ﾏ"}, {"か゛・山", "ｶﾞ･山"},
-      {"づどぽみも", "ﾂﾞﾄﾞﾎﾟﾐﾓ"}, {"", ""},
+      {"がっこう", "ｶﾞﾂｺｳ"},
+      {"パーティー", "ﾊﾟﾃｲ"},
+      {"ヴァヮヰヱヲンヵヶ", "ｳﾞｱﾜｲｴｦﾝｶｹ"},
+      {"ｙａｍａDa９", "YAMADA9"},
+      {"や　ま", "ﾔ0ﾏ"},
+      {"か゛・山", "ｶﾞ･山"},
+      {"づどぽみも", "ﾂﾞﾄﾞﾎﾟﾐﾓ"},
+      {"", ""},
   };
   for (const Spelling& c : cases) EXPECT_EQ(MakeReadingSortKey(c.text), c.key) << c.text;
 }
 
 TEST(TextKeys, UnifyWhatSearchesTakeForTheSame) {
   const Spelling cases[] = {
-      {"ＡＢＣ－１２３", "ABC123"}, {"「ア」、。", "｢ｱ｣､｡"}, {"ﾊﾟｰﾃｨｰ", "ﾊﾟﾃｲ"}, {"ぱーてぃー", "ﾊﾟﾃｲ"},
-      {"ｯｬｭｮ", "ﾂﾔﾕﾖ"}, {"‘a’ “b”", "'A'\"B\""}, {"￥＼～！", "\\＼~!"}, {"03-1234 5678", "0312345678"},
+      {"ＡＢＣ－１２３", "ABC123"},
+      {"「ア」、。", "｢ｱ｣､｡"},
+      {"ﾊﾟｰﾃｨｰ", "ﾊﾟﾃｲ"},
+      {"ぱーてぃー", "ﾊﾟﾃｲ"},
+      {"ｯｬｭｮ", "ﾂﾔﾕﾖ"},
+      {"‘a’ “b”", "'A'\"B\""},
+      {"￥＼～！", "\\＼~!"},
+      {"03-1234 5678", "0312345678"},
   };
   for (const Spelling& c : cases) EXPECT_EQ(MakeSearchKey(c.text), c.key) << c.text;
 }
@@ -48,7 +63,8 @@ TEST(TextKeys, NamesKeepTheirTwoParts) {
 }
 
 TEST(TextKeys, NumbersAreReadInAnyWidth) {
-  for (auto [text, number] : {std::pair{"１２．５", 12.5}, {"1 000", 1000.0}, {" －５", -5.0}, {"-5", -5.0}}) {
+  for (auto [text, number] :
+       {std::pair{"１２．５", 12.5}, {"1 000", 1000.0}, {" －５", -5.0}, {"-5", -5.0}}) {
     HValue value = text;
     NormalizeNumericValue(value);
     EXPECT_EQ(value.GetType(), HValue::kDouble) << text;
@@ -60,8 +76,10 @@ TEST(TextKeys, NumbersAreReadInAnyWidth) {
 }
 
 TEST(TextKeys, ReadingsConsistOfKanaAndLatinLetters) {
-  for (const char* reading : {"やまだ", "ヤマダ", "YAMADA", "ﾔﾏﾀﾞ", "スー パー・マン", ""}) EXPECT_TRUE(IsPhoneticReading(reading)) << reading;
-  for (const char* other : {"ーあ", "ｰｱ", "山田", "ヷ", " あ", "あ1"}) EXPECT_FALSE(IsPhoneticReading(other)) << other;
+  for (const char* reading : {"やまだ", "ヤマダ", "YAMADA", "ﾔﾏﾀﾞ", "スー パー・マン", ""})
+    EXPECT_TRUE(IsPhoneticReading(reading)) << reading;
+  for (const char* other : {"ーあ", "ｰｱ", "山田", "ヷ", " あ", "あ1"})
+    EXPECT_FALSE(IsPhoneticReading(other)) << other;
 }
 
 TEST(Collation, EveryCodeHasItsOwnOrder) {
@@ -72,12 +90,14 @@ TEST(Collation, EveryCodeHasItsOwnOrder) {
     int order;
   };
   const Case cases[] = {
-      {"Z", "a", 2, -1},       {"Z", "a", 3, 1},         {"", "a", 2, -1},       {"は", "ば", 5, 0},
-      {"ぱ", "ば", 5, 0},      {"は", "ば", 7, -1},      {"は", "ハ", 7, 0},     {"は", "ハ", 3, -1},
-      {"item2", "item10", 4, -1}, {"item2", "item10", 6, -1}, {"item2", "item10", 3, 1}, {"item2", "item10", 5, 1},
-      {"a", "A", 8, 0},        {"a", "A", 4, -1},
+      {"Z", "a", 2, -1},          {"Z", "a", 3, 1},          {"", "a", 2, -1},
+      {"は", "ば", 5, 0},         {"ぱ", "ば", 5, 0},        {"は", "ば", 7, -1},
+      {"は", "ハ", 7, 0},         {"は", "ハ", 3, -1},       {"item2", "item10", 4, -1},
+      {"item2", "item10", 6, -1}, {"item2", "item10", 3, 1}, {"item2", "item10", 5, 1},
+      {"a", "A", 8, 0},           {"a", "A", 4, -1},
   };
-  for (const Case& c : cases) EXPECT_EQ(CompareCollated(c.a, c.b, c.code), c.order) << c.a << " " << c.b << " " << c.code;
+  for (const Case& c : cases)
+    EXPECT_EQ(CompareCollated(c.a, c.b, c.code), c.order) << c.a << " " << c.b << " " << c.code;
   EXPECT_EQ(GetCollator(9), nullptr);
 }
 
@@ -88,8 +108,12 @@ TEST(Normalization, BringsTextsIntoTheFormOfTheCode) {
     const char* expected;
   };
   const Case cases[] = {
-      {4, "\u304B\u3099", "\u304C"}, {2, "\u304C", "\u304B\u3099"}, {5, "Ａｶﾞ", "A\u30AC"}, {8, "ＡB", "ab"},
-      {1, "\u304B\u3099", "\u304B\u3099"}, {9, "Ａ", "Ａ"},
+      {4, "\u304B\u3099", "\u304C"},
+      {2, "\u304C", "\u304B\u3099"},
+      {5, "Ａｶﾞ", "A\u30AC"},
+      {8, "ＡB", "ab"},
+      {1, "\u304B\u3099", "\u304B\u3099"},
+      {9, "Ａ", "Ａ"},
   };
   for (const Case& c : cases) {
     HString text = c.text;
@@ -107,6 +131,22 @@ TEST(TextWidth, CountsColumns) {
   EXPECT_EQ(StrDisplayWidth("e\u0301"), 1);
   EXPECT_EQ(StrDisplayWidth("\u0628"), 0);
   EXPECT_EQ(StrDisplayWidth(""), 0);
+}
+
+TEST(TextWidth, FindsWhereTextMayBreak) {
+  const char* const text = "e\u0301あ。b c";
+  const auto find_breaks = [text](UBreakIterator* (*get_iterator)(UText*)) {
+    std::vector<int> breaks;
+    UErrorCode status = U_ZERO_ERROR;
+    UText* const handle = utext_openUTF8(nullptr, text, -1, &status);
+    UBreakIterator* const iterator = get_iterator(handle);
+    for (int at = ubrk_first(iterator); at != UBRK_DONE; at = ubrk_next(iterator))
+      breaks.push_back(at);
+    utext_close(handle);
+    return breaks;
+  };
+  EXPECT_EQ(find_breaks(GetCachedBreakIterator1), (std::vector{0, 3, 6, 9, 10, 11, 12}));
+  EXPECT_EQ(find_breaks(GetCachedBreakIterator2), (std::vector{0, 3, 9, 11, 12}));
 }
 
 }  // namespace
