@@ -116,8 +116,7 @@ void HSQLiteDatabase::Connect(int32_t access_mode) {
     Check(own_.Execute("BEGIN DEFERRED TRANSACTION"),
           "Failed to begin deffered transaction, access mode is readonly");
   } else {
-    SetWriteMode();
-    Check(connection_->BeginExclusive(), "Failed to begin exclusive transaction");
+    ReserveFile();
   }
   access_mode_ = access_mode;
   root_ = LoadRoot();
@@ -138,14 +137,16 @@ void HSQLiteDatabase::Join() {
   schema_ = QuoteSQLiteName(path_) + '.';
 }
 
-// Keeps the file for this process, and its journal for the next commit.
-void HSQLiteDatabase::SetWriteMode() {
-  Check(connection_->SetPragma(schema_ + "locking_mode", "EXCLUSIVE"),
-        "Failed to do pragma locking_mode=EXCLUSIVE, after ATTACH");
+// Takes the file for this process until the last commit. The order matters: in exclusive mode
+// reading leaves a lock behind, and two processes that both had one would wait for each other.
+void HSQLiteDatabase::ReserveFile() {
   Check(connection_->SetPragma(schema_ + "journal_mode", "PERSIST"),
         "Failed to do pragma journal_mode=PERSIST, after ATTACH");
   Check(connection_->SetPragma(schema_ + "journal_size_limit", "262144"),
         "Failed to do pragma journal_size_limit, after ATTACH");
+  Check(connection_->BeginExclusive(), "Failed to begin exclusive transaction");
+  Check(connection_->SetPragma(schema_ + "locking_mode", "EXCLUSIVE"),
+        "Failed to do pragma locking_mode=EXCLUSIVE, after ATTACH");
 }
 
 HTarget* HSQLiteDatabase::LoadRoot() {

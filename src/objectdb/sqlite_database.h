@@ -129,7 +129,7 @@ class HSQLiteDatabase final : public HDatabase {
 
   void Connect(int32_t access_mode);
   void Join();
-  void SetWriteMode();
+  void ReserveFile();
   bool Disconnect(HDatabaseException* error);
   bool IsWritable() const { return access_mode_ != kClosed && access_mode_ != kReadOnly; }
   void RequireTransaction();

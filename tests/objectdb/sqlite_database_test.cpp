@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
 #include "objectdb/class_registry.h"
+#include "objectdb/odb_database.h"
 #include "objectdb/target.h"
+#include "temporary_folder.h"
 
 namespace {
 
@@ -18,17 +23,14 @@ class SQLiteStore : public ::testing::Test {
  protected:
   SQLiteStore() {
     RegisterObjectDatabaseClasses();
-    char name[] = "/tmp/stores-XXXXXX";
-    folder = mkdtemp(name);
     transaction.Lend(Path("transaction"));
   }
   ~SQLiteStore() override {
     transaction.EndLending();
     HSQLiteDatabase::SetFinalCommitPhase(false);
-    std::filesystem::remove_all(folder);
   }
 
-  HString Path(const std::string& name) const { return folder + "/" + name; }
+  HString Path(const std::string& name) const { return folder / name; }
   void Create(const std::string& name) {
     HSQLiteDatabase store;
     ASSERT_TRUE(store.Create(Path(name), kWrite)) << store.GetErrorText();
@@ -50,7 +52,7 @@ class SQLiteStore : public ::testing::Test {
     return answer;
   }
 
-  std::string folder;
+  TemporaryFolder folder;
   HSQLiteDatabase transaction;
 };
 
@@ -72,7 +74,7 @@ TEST_F(SQLiteStore, IsAFileWithOneTableOfRecords) {
   EXPECT_EQ(Ask("a", "SELECT length(object_data) FROM xn_main WHERE oid=2"), "47|");
   EXPECT_EQ(Ask("a", "SELECT hex(substr(object_data, 1, 20)) FROM xn_main WHERE oid=2"),
             "2F000000020000000600FEFF00004F626A656374|");
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);  // and its journal
+  EXPECT_EQ(folder.Count(), 2);  // and its journal
 }
 
 TEST_F(SQLiteStore, RefusesWhatItCannotOpen) {
@@ -97,7 +99,7 @@ TEST_F(SQLiteStore, RefusesWhatItCannotOpen) {
   EXPECT_EQ(error.GetCause(), kFileErrorLockViolation);
   EXPECT_EQ(other.GetErrorCode(), SQLITE_BUSY);
 
-  std::ofstream(folder + "/text") << "This is no store at all.";
+  std::ofstream(folder / "text") << "This is no store at all.";
   Ask("empty", "CREATE TABLE t(x)");
   for (const char* name : {"text", "empty"}) {
     for (HSQLiteDatabase* shared : {&transaction, static_cast<HSQLiteDatabase*>(nullptr)}) {
@@ -181,7 +183,7 @@ TEST_F(SQLiteStore, SharesOneFinalCommitWithItsNeighbours) {
 
   for (HSQLiteDatabase& store : stores) EXPECT_TRUE(store.Close()) << store.GetErrorText();
   transaction.EndLending();
-  EXPECT_FALSE(std::filesystem::exists(folder + "/transaction"));
+  EXPECT_FALSE(std::filesystem::exists(folder / "transaction"));
 }
 
 TEST_F(SQLiteStore, NeverCommitsAPartOfWhatWasWrittenTogether) {
@@ -247,7 +249,7 @@ TEST_F(SQLiteStore, CanBeCopiedWhileItIsOpen) {
   ASSERT_TRUE(store.Open(Path("copy"), kRead));
   EXPECT_TRUE(store.OpenInMemory()) << store.GetErrorText();
   Create("b");
-  std::filesystem::remove(folder + "/copy");
+  std::filesystem::remove(folder / "copy");
   EXPECT_EQ(store.GetRoot()->GetProperty("Number"), HValue(7));
 }
 
@@ -275,6 +277,131 @@ TEST_F(SQLiteStore, IsRebuiltObjectByObject) {
   Ask("a", "UPDATE xn_main SET object_data=x'00' WHERE oid=5");
   EXPECT_FALSE(store.RebuildStore(Path("a"), Path("b")));
   EXPECT_EQ(Ask("b", "SELECT count(*) FROM xn_main"), "3|");
+}
+
+TEST_F(SQLiteStore, IsMadeOfASingleFileStore) {
+  HOdbDatabase old(524288);
+  ASSERT_TRUE(old.Create(Path("odb"), kWrite));
+  for (const char* name : {"2", "3", "4", "5", "6"})
+    old.GetRoot()->SetObject(name, old.NewObject<HTarget>());
+  for (const char* name : {"3", "4", "6"}) old.GetRoot()->RemoveObject(name);
+  ASSERT_TRUE(old.Commit());
+  old.Close();
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.ConvertFromOdb(Path("odb"), Path("a"))) << store.GetErrorText();
+  ASSERT_TRUE(store.Open(Path("a"), kWrite));
+  EXPECT_EQ(store.ListOIDs(0, 100), (std::vector<uint32_t>{1, 2, 5}));
+  EXPECT_EQ(store.GetNamedObject("5")->GetOID(), 5u);
+  EXPECT_EQ(store.GetLastOID(), 6u);
+  EXPECT_FALSE(store.ConvertFromOdb(Path("a"), Path("b")));
+}
+
+// Runs the steps in a process of their own.
+template <class Steps>
+pid_t Start(const Steps& steps) {
+  const pid_t child = fork();
+  if (child == 0) _exit(steps() ? 0 : 1);
+  return child;
+}
+
+// Waits for its end: 0 when the steps succeeded, 1 when they did not, -1 when it was killed.
+int Wait(pid_t child) {
+  int status;
+  waitpid(child, &status, 0);
+  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+int changes_left;
+
+void CountChange() {
+  if (changes_left-- == 0) raise(SIGKILL);
+}
+
+// Kills this process when SQLite wants to change the disk once more than so many times.
+void AllowChanges(int count) {
+  changes_left = count;
+  sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
+  const auto watch = [files](const char* name, auto* call) {
+    files->xSetSystemCall(files, name, reinterpret_cast<sqlite3_syscall_ptr>(call));
+  };
+  watch(
+      "write", +[](int file, const void* bytes, size_t size) {
+        CountChange();
+        return write(file, bytes, size);
+      });
+  watch(
+      "ftruncate", +[](int file, off_t length) {
+        CountChange();
+        return ftruncate(file, length);
+      });
+  watch(
+      "unlink", +[](const char* path) {
+        CountChange();
+        return unlink(path);
+      });
+}
+
+TEST_F(SQLiteStore, ChangesAllStoresOrNoneWhereverTheCommitIsCutOff) {
+  constexpr int kStores = 12;
+  const auto name = [](int i) { return std::string(1, static_cast<char>('a' + i)); };
+  for (int i = 0; i < kStores; ++i) Create(name(i));
+
+  bool finished = false;
+  int32_t before = 0;
+  for (int step = 0; !finished; ++step) {
+    const int result = Wait(Start([&] {
+      HSQLiteDatabase stores[kStores];
+      for (int i = 0; i < kStores; ++i) {
+        if (!stores[i].Open(Path(name(i)), kWrite, nullptr, 0, &transaction)) return false;
+        SetNumber(stores[i], step + 1);
+      }
+      HSQLiteDatabase::SetFinalCommitPhase(true);
+      AllowChanges(step);
+      return stores[3].Commit();
+    }));
+    ASSERT_NE(result, 1);
+    finished = result == 0;
+    const int32_t number = ReadNumber(name(0));
+    ASSERT_TRUE(number == before || number == step + 1) << number << " at step " << step;
+    for (int i = 1; i < kStores; ++i) ASSERT_EQ(ReadNumber(name(i)), number) << "step " << step;
+    before = number;
+    EXPECT_TRUE(!finished || step > 3 * kStores);
+  }
+}
+
+TEST_F(SQLiteStore, LosesNothingBetweenTwoWriters) {
+  constexpr int kTimes = 1000;
+  Create("a");
+  const auto count = [&](HSQLiteDatabase* shared) {
+    for (int i = 0; i < kTimes; ++i) {
+      HSQLiteDatabase store;
+      if (!store.Open(Path("a"), kWrite, nullptr, 10, shared)) return false;
+      SetNumber(store, store.GetRoot()->GetProperty("Number").GetLong() + 1);
+      if (!store.Commit() || !store.Close()) return false;
+    }
+    return true;
+  };
+  const pid_t together = Start([&] { return count(&transaction); });
+  const pid_t alone = Start([&] { return count(nullptr); });
+  EXPECT_EQ(Wait(together), 0);
+  EXPECT_EQ(Wait(alone), 0);
+  EXPECT_EQ(ReadNumber("a"), 2 * kTimes);
+}
+
+TEST_F(SQLiteStore, EndsWithBusyWhereTwoWaitForEachOther) {
+  Create("a");
+  Create("b");
+  const auto open_both = [&](const char* first, const char* second) {
+    HSQLiteDatabase stores[2];
+    if (!stores[0].Open(Path(first), kWrite, nullptr, 10, &transaction)) return false;
+    usleep(200'000);
+    HDatabaseException error;
+    return stores[1].Open(Path(second), kWrite, &error, 1, &transaction) ||
+           error.GetCause() == kFileErrorLockViolation;
+  };
+  const pid_t other = Start([&] { return open_both("b", "a"); });
+  EXPECT_EQ(Wait(Start([&] { return open_both("a", "b"); })), 0);
+  EXPECT_EQ(Wait(other), 0);
 }
 
 }  // namespace
