@@ -11,6 +11,8 @@
 #include "foundation/exception.h"
 #include "foundation/string_search.h"
 
+const char kSharedEmptyText[] = "";
+
 namespace {
 
 // The bytes of one character; none when it cannot be encoded.
@@ -155,11 +157,6 @@ std::u16string HBasicString<Kind, Char>::ToUnicodeString() const {
     result += static_cast<char16_t>(U_IS_SUPPLEMENTARY(code_point) ? U16_TRAIL(code_point) : code_point);
   }
   return result;
-}
-
-template <int Kind, class Char>
-int HBasicString<Kind, Char>::Append(const char* text, int length) {
-  return text && *text ? AppendBytes(ViewOf(text, length)) : GetLength();
 }
 
 template <int Kind, class Char>
@@ -373,6 +370,7 @@ HBasicString<Kind, Char> HBasicString<Kind, Char>::SpanExcluding(const char* set
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::FormatV(const char* format, std::span<const HFormatArgument> arguments) {
   std::string text;
+  text.reserve(250);
   FormatText(text, format ? format : "", arguments);
   Assign(text.c_str());
   return GetLength();
@@ -381,6 +379,7 @@ int HBasicString<Kind, Char>::FormatV(const char* format, std::span<const HForma
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::AppendFormatV(const char* format, std::span<const HFormatArgument> arguments) {
   std::string text;
+  text.reserve(250);
   FormatText(text, format ? format : "", arguments);
   return Append(text.c_str());
 }

@@ -31,6 +31,9 @@ template <class T>
 concept StandardText =
     std::convertible_to<const T&, std::string_view> && !std::convertible_to<const T&, const char*>;
 
+// What strings without a buffer show; its size stays unknown, or compilers warn of every `GetText() + n`.
+extern const char kSharedEmptyText[];
+
 // Kind 1 is text, its Char a code point; kind 0 is bytes.
 template <int Kind, class Char>
 class HBasicString {
@@ -65,7 +68,7 @@ class HBasicString {
   // Bytes of room, the closing NUL included; 0 when there is no buffer.
   int GetCapacity() const { return data_ ? GetHeader()->capacity : 0; }
   // The text with its closing NUL, never null; valid until the string changes or ends.
-  const char* GetText() const { return data_ ? data_ : ""; }
+  const char* GetText() const { return data_ ? data_ : kSharedEmptyText; }
   std::string_view View() const { return {GetText(), static_cast<size_t>(GetLength())}; }
   operator std::string_view() const { return View(); }
   // A temporary's text would end before it is used: name the string, or say GetText() on the spot.
@@ -108,7 +111,10 @@ class HBasicString {
   std::u16string ToUnicodeString() const;
 
   // These return the new length. A code point that UTF-8 cannot hold adds nothing.
-  int Append(const char* text, int length = -1);
+  int Append(const char* text, int length = -1) {
+    if (!text || !*text) return GetLength();
+    return AppendBytes(length < 0 ? std::string_view(text) : std::string_view(text, static_cast<size_t>(length)));
+  }
   int Append(const HBasicString& other) { return AppendBytes(other.View()); }
   template <StandardText T>
   int Append(const T& text) { return AppendBytes(text); }
