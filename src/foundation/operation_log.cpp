@@ -308,6 +308,15 @@ bool HOperationLogger::Append(const HString& line) {
   }
 }
 
+void OperationLog::Notify(const char* category, const char* operation, const char* text) {
+  HRequestContext& context = GetRequestContext();
+  if (!context.IsOperationLogEnabled()) return;
+  const HString details =
+      text ? HString(text)
+           : context.GetResourceText(HString::Formatted("Logger.%s.%s", category, operation));
+  HOperationLogger::GetInstance().Write(kOperationNotify, category, operation, details);
+}
+
 bool SuppressOperationLog() {
   suppressed = true;
   return !at_work;

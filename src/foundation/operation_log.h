@@ -94,6 +94,12 @@ class HOperationLogger {
   State state_ = State::kUnused;
 };
 
+struct OperationLog {
+  // Notes that the user did something, unless the server logs no operations. Without a text, the one
+  // that the resources name "Logger.CATEGORY.OPERATION" is written.
+  static void Notify(const char* category, const char* operation, const char* text = nullptr);
+};
+
 // From now on the logger of this process stays silent; call it before the first entry. True when no
 // logger was at work yet.
 bool SuppressOperationLog();
