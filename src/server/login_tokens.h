@@ -27,6 +27,9 @@ class HTokenStore {
   int32_t lifetime_ = 259200;
 };
 
+// The cookie that carries a token.
+inline constexpr char kLoginTokenCookie[] = "AUTOLOGINTOKEN";
+
 HTokenStore& GetTokenStore();
 // A token from the system's random source.
 HString NewLoginTokenId();

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
+#include <vector>
 
 #include "system/general_system.h"
 
@@ -19,6 +20,8 @@ class HQXDataSystem : public HGeneralSystem {
   // The name of a store opens it and gives its root: "Calendar", "Personal", "DB"… Every other
   // name is asked of the hooks and then of the main store.
   HObject* GetObject(const char* name) override;
+  // Pages also call "ChangeDatabaseMode".
+  HValue CallMethod(const char* name, const HArgs& arguments) override;
   HDatabase* GetDatabase(const char* name) override;
   HSQLiteDatabase* GetSharedTransactionDatabase(HSQLiteDatabase& store) override;
   void CloseDatabase() override;
@@ -51,10 +54,28 @@ class HQXDataSystem : public HGeneralSystem {
 
  protected:
   HObject* GetMainObject(const char* name) override;
+  HDatabase& GetMainStore() override;
 
  private:
-  struct Stores;
-  std::unique_ptr<Stores> stores_;
+  struct Store;
+
+  Store* FindStore(const char* name);
+  // The store's root, opened on first use; null for the personal store of nobody.
+  HObject* OpenStore(Store& store);
+  void MakeEmptyStore(const Store& store);
+  // Names the personal store after the user of this moment; false when there is none.
+  bool ChoosePersonalStore(Store& store);
+  void CommitStores();
+  // What follows once the data is stored. It all runs, whatever fails; a failure of the session or
+  // the file steps is raised at the end.
+  void FinishCommit();
+  void DropStores();
+
+  std::vector<std::unique_ptr<Store>> stores_;
+  int32_t message_mode_ = 0;
+  int32_t library_mode_ = 0;
+  // The data of this request is stored: what it removed may go, what it made must stay.
+  bool committed_ = false;
 };
 
 // The other name of HQXDataSystem::GetInstance.

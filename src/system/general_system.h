@@ -3,20 +3,20 @@
 #include <cstdint>
 
 #include "server/system.h"
-
-// Decides how passwords are hashed; without one MD5 is used.
-class HPasswordHashPolicy;
+#include "system/password_hash.h"
 
 // The system object of the groupware: the main store with its users, groups and settings; log-in,
 // passwords and access.
 class HGeneralSystem : public HSystem {
  public:
+  // Pages also read "ProductID".
+  HValue GetProperty(const char* name) override;
   // The named objects of the main store ("Users", "Groups", "Config"…) and "Login", the logged-in
   // user. The main store opens on first use.
   HObject* GetObject(const char* name) override;
   bool SetObject(const char* name, HObject* object) override;
   bool RemoveObject(const char* name) override;
-  // Pages call "Access" and "ChangeDatabaseMode".
+  // Pages call "Access".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
 
   bool IsLoggedIn() override;
@@ -70,8 +70,8 @@ class HGeneralSystem : public HSystem {
 
   // Passwords. The hash is small hexadecimal letters; false for an empty password.
   bool HashPassword(const HString& password, HString& hash) const;
-  void SetPasswordHashPolicy(HPasswordHashPolicy* policy) { hash_policy_ = policy; }
-  HPasswordHashPolicy* GetPasswordHashPolicy() const { return hash_policy_; }
+  void SetPasswordHashPolicy(const HPasswordHashPolicy& policy) { hash_policy_ = &policy; }
+  const HPasswordHashPolicy& GetPasswordHashPolicy() const { return *hash_policy_; }
   virtual HString GetPasswordHash(HTarget& holder);
   virtual int32_t GetPasswordTimeStamp(HTarget& holder);
   // Stores the hash and stamps it with "now".
@@ -96,17 +96,29 @@ class HGeneralSystem : public HSystem {
     HGeneralSystem& system_;
     uint32_t previous_;
   };
+  // Such a job's own step to the next user; 0 for the request's own user.
+  void SetActingUser(uint32_t user_id);
 
  protected:
   // The named object of the main store; null when it is missing. Opens the store.
   virtual HObject* GetMainObject(const char* name) = 0;
-  void SetLoginUser(uint32_t user_id) { login_user_id_ = user_id; }
+  void SetLoginUser(uint32_t user_id);
+  // The main store, open or not.
+  virtual HDatabase& GetMainStore() = 0;
 
  private:
+  void LoginFromForm();
+  HTarget* FindUser(uint32_t user_id);
+  // The key in the session that logs the user in again. It ends with his password.
+  HString MakeLoginKey(uint32_t user_id, const HString& password_hash) const;
+  bool MayLogin(HTarget& user);
+
   uint32_t login_user_id_ = 0;
   uint32_t acting_user_id_ = 0;
+  // The user of the last look-up, until the main store closes.
+  HObjectPointer user_;
   bool state_headers_written_ = false;
-  HPasswordHashPolicy* hash_policy_ = nullptr;
+  const HPasswordHashPolicy* hash_policy_ = &kMd5Passwords;
 };
 
 // The system object of this process as HGeneralSystem; HServerException 101 when there is none.

@@ -1,0 +1,218 @@
+#include <cstdlib>
+
+#include "foundation/exception.h"
+#include "foundation/scramble.h"
+#include "objectdb/target.h"
+#include "server/arguments.h"
+#include "server/cookies.h"
+#include "server/login_tokens.h"
+#include "server/response.h"
+#include "server/server.h"
+#include "system/general_system.h"
+#include "system/secrets.h"
+
+namespace {
+
+constexpr int32_t kUnknownUser = 10101;
+constexpr int32_t kNobodyLoggedIn = 10102;
+constexpr int32_t kPasswordTooLong = 10201;
+constexpr int32_t kWrongPassword = 10202;
+constexpr int32_t kPasswordsDiffer = 10203;
+constexpr int32_t kMaxPasswordBytes = 64;
+
+// What a form shows in place of a password that it does not know.
+constexpr char kUntouchedPassword[] = "***************";
+constexpr char kUntouchedRetype[] = "---------------";
+
+}  // namespace
+
+void HGeneralSystem::InitLogin() {
+  if (!ProcessLoginForm()) AutoLogin();
+  const HCGIArgs& arguments = HCGIArgs::GetInstance();
+  if (arguments.Has("_System")) RequireAccess(arguments.GetValue("_System").GetString());
+}
+
+bool HGeneralSystem::ProcessLoginForm() {
+  const HCGIArgs& form = HCGIArgs::GetInstance();
+  if (form.Has("_Logout")) {
+    OnLogout();
+    UserLogin(0, HString(), false);
+    return true;
+  }
+  // A password in an address would end up in logs and histories.
+  if (!GetCurrentServer().IsPost()) return false;
+  if (form.Has("_Login") && !form.Has("Change") && !form.Has("_Change")) {
+    LoginFromForm();
+    return true;
+  }
+  if (form.Has("_Update")) {
+    if (!AutoLogin()) throw "Login";
+    OnLoginFormDone(true);
+    return true;
+  }
+  return false;
+}
+
+// No session, token or cookie exists before the user is known and allowed.
+void HGeneralSystem::LoginFromForm() {
+  bool has_session = false;
+  try {
+    HTarget* user = FindUser(GetLoginFormUserID());
+    if (!user) throw HServerException(kUnknownUser);
+    CheckLoginFormPassword(*user);
+    OnLoginFormAccepted(*user);
+    CheckLoginAllowed(*user);
+    SetLoginUser(user->GetOID());
+    has_session = true;
+    StartLoginSession(HCGIArgs::GetInstance().GetValue("Password").GetString(), false, false);
+    OnLoginFormDone(true);
+  } catch (...) {
+    if (has_session) DeleteSession();
+    SetLoginUser(0);
+    OnLoginFormDone(false);
+    throw;
+  }
+}
+
+void HGeneralSystem::CheckLoginFormPassword(HTarget& user) {
+  HString hash;
+  const HString stored = GetPasswordHash(user);
+  if (!HashPassword(HCGIArgs::GetInstance().GetValue("Password").GetString(), hash) ||
+      stored.IsEmpty() || hash != stored) {
+    throw HServerException(kUnknownUser);
+  }
+}
+
+HString HGeneralSystem::MakeLoginKey(uint32_t user_id, const HString& password_hash) const {
+  HString key;
+  ScrambleText(key, HString::Formatted("%lu:%s", user_id, KeyedDigest("login", password_hash)));
+  return key;
+}
+
+bool HGeneralSystem::MayLogin(HTarget& user) {
+  try {
+    CheckLoginAllowed(user);
+    return !GetPasswordHash(user).IsEmpty();
+  } catch (const HToolsException&) {
+    return false;
+  }
+}
+
+bool HGeneralSystem::AutoLogin() {
+  if (HSession* session = GetSession()) {
+    HString key;
+    if (UnscrambleText(key, session->GetValues().GetProperty("_Login").GetString())) {
+      const auto user_id = static_cast<uint32_t>(std::strtoul(key.GetText(), nullptr, 10));
+      HTarget* user = FindUser(user_id);
+      if (user && MayLogin(*user) &&
+          key == HString::Formatted("%lu:%s", user_id, KeyedDigest("login", GetPasswordHash(*user)))) {
+        SetLoginUser(user_id);
+        return true;
+      }
+    }
+  }
+  return OnAutoLoginMissing();
+}
+
+bool HGeneralSystem::LoginByUserId(uint32_t user_id) {
+  HTarget* user = FindUser(user_id);
+  if (!user) return false;
+  const HString hash = GetPasswordHash(*user);
+  if (hash.IsEmpty() || !MayLogin(*user)) return false;
+  SetLoginUser(user_id);
+  StartLoginSession(hash, true, false);
+  return true;
+}
+
+void HGeneralSystem::StartLoginSession(const HString& password, bool is_hash, bool keep_session) {
+  HTarget* user = GetLoginUser();
+  if (!user) throw HServerException(kNobodyLoggedIn);
+  HString hash = password;
+  if (!is_hash && !HashPassword(password, hash)) throw HServerException(101);
+  const uint32_t user_id = user->GetOID();
+  const HString key = MakeLoginKey(user_id, hash);
+  if (key.IsEmpty()) throw HServerException(101);
+  UserLogin(user_id, key, keep_session);
+}
+
+void HGeneralSystem::UserLogin(uint32_t user_id, const HString& key, bool keep_session) {
+  if (user_id == 0) {
+    DeleteSession();
+    SetLoginUser(0);
+    return;
+  }
+  // A new id, so that nobody who knew the old one is logged in as well.
+  if (!keep_session) DeleteSession();
+  HTarget& values = CreateSession().GetValues();
+  values.SetPropertyDWord("_UID", user_id);
+  values.SetPropertyString("_Login", key);
+}
+
+void HGeneralSystem::WriteLoginStateHeaders() {
+  if (state_headers_written_) return;
+  state_headers_written_ = true;
+  if (HTarget* user = GetLoginUser()) {
+    AddHeaderLine("X-Tarvex-User", std::to_string(user->GetOID()));
+  } else {
+    AddHeaderLine("X-TarvexLogin", "1");
+  }
+  AddHeaderLine("X-Tarvex-Forward", "1");
+}
+
+bool HGeneralSystem::HashPassword(const HString& password, HString& hash) const {
+  if (password.IsEmpty()) return false;
+  hash = hash_policy_->hash(password.View());
+  return true;
+}
+
+HString HGeneralSystem::GetPasswordHash(HTarget& holder) {
+  return holder.GetProperty(hash_policy_->key).GetString();
+}
+
+int32_t HGeneralSystem::GetPasswordTimeStamp(HTarget& holder) {
+  return holder.GetProperty("_PasswordTimeStamp").GetLong();
+}
+
+void HGeneralSystem::SetPasswordHash(HTarget& holder, const HString& hash) {
+  holder.SetPropertyString(hash_policy_->key, hash);
+  holder.SetPropertyTimeStamp("_PasswordTimeStamp", GetRequestTime());
+}
+
+bool HGeneralSystem::PreparePasswordChange(const HString& password, const HString& retype,
+                                           HString& hash) const {
+  if (password == kUntouchedPassword && retype == kUntouchedRetype) return false;
+  if (password.IsEmpty() && retype.IsEmpty()) return false;
+  if (password.GetLength() > kMaxPasswordBytes) throw HServerException(kPasswordTooLong);
+  if (password != retype) throw HServerException(kPasswordsDiffer);
+  return HashPassword(password, hash);
+}
+
+int32_t HGeneralSystem::ChangePassword(HTarget& user, const HString& password,
+                                       const HString& retype, const HString* current) {
+  HString hash;
+  if (!PreparePasswordChange(password, retype, hash)) return 0;
+  const HString old_hash = GetPasswordHash(user);
+  HString current_hash;
+  if (current && (!HashPassword(*current, current_hash) || current_hash != old_hash)) {
+    throw HServerException(kWrongPassword);
+  }
+  if (hash == old_hash) return 0;
+  SetPasswordHash(user, hash);
+
+  // Whoever is logged in with the old password is not any more; only this session goes on.
+  HString token;
+  GetCookieValue(kLoginTokenCookie, token);
+  GetTokenStore().RemoveTokensOfUser(user.GetOID(), token);
+  if (&user == GetLoginUser()) StartLoginSession(hash, true, true);
+  return 1;
+}
+
+int32_t HGeneralSystem::ChangePasswordForm(const HString&) {
+  const HCGIArgs& form = HCGIArgs::GetInstance();
+  if (form.Has("Cancel")) return 0;
+  HTarget* user = GetLoginUser();
+  if (!user) throw HServerException(kNobodyLoggedIn);
+  const HString current = form.GetValue("Current").GetString();
+  return ChangePassword(*user, form.GetValue("Password").GetString(),
+                        form.GetValue("Retype").GetString(), &current);
+}

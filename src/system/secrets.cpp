@@ -1,0 +1,127 @@
+#include "system/secrets.h"
+
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+#include <unistd.h>
+
+#include <array>
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "foundation/base64.h"
+#include "foundation/exception.h"
+#include "platform/file_system.h"
+#include "platform/random.h"
+#include "server/paths.h"
+#include "server/server.h"
+#include "server/session_id.h"
+
+namespace {
+
+constexpr std::string_view kSealed = "{s1}";
+constexpr size_t kKeySize = 32;
+constexpr size_t kNonceSize = 12;
+constexpr size_t kTagSize = 16;
+
+// Two first users must agree on one key: it is made under another name, and whoever links it into
+// place first has made it.
+std::string ReadInstallationKey() {
+  const HString folder = GetCurrentServer().GetUserDirectory() + "xn5p";
+  const std::string path = (folder + "/installation.key").GetText();
+  std::string key;
+  if (platform::ReadWholeFile(path, key)) {
+    MakePrivateDirectory(folder);
+    const std::string draft = path + "." + platform::RandomHex(8);
+    if (const auto error = platform::WriteWholeFile(draft, platform::RandomHex(kKeySize))) {
+      throw HFileException(GetLastErrorCause());
+    }
+    std::error_code ignored;
+    std::filesystem::permissions(draft, std::filesystem::perms::owner_read, ignored);
+    std::filesystem::create_hard_link(draft, path, ignored);
+    platform::RemoveFile(draft);
+    platform::ReadWholeFile(path, key);
+  }
+  if (!IsHexId(key, 2 * kKeySize)) throw HServerException(101);
+  return key;
+}
+
+std::string Hmac(std::string_view key, std::string_view text) {
+  std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+  unsigned int size = 0;
+  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()),
+       reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest.data(), &size);
+  return {reinterpret_cast<const char*>(digest.data()), size};
+}
+
+// One key for each purpose, so that what one use gives away helps with no other.
+std::string GetKey(std::string_view purpose) {
+  static const std::string installation_key = ReadInstallationKey();
+  return Hmac(installation_key, purpose);
+}
+
+using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
+
+unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
+const unsigned char* Bytes(std::string_view text) {
+  return reinterpret_cast<const unsigned char*>(text.data());
+}
+
+bool Unseal(std::string_view sealed, std::string& text) {
+  if (sealed.size() < kNonceSize + kTagSize) return false;
+  const std::string key = GetKey("seal");
+  std::string tag(sealed.substr(sealed.size() - kTagSize));
+  const std::string_view body =
+      sealed.substr(kNonceSize, sealed.size() - kNonceSize - kTagSize);
+  text.resize(body.size());
+  const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  int size = 0;
+  return cipher &&
+         EVP_DecryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, Bytes(std::string_view(key)),
+                            Bytes(sealed)) &&
+         EVP_DecryptUpdate(cipher.get(), Bytes(text), &size, Bytes(body),
+                           static_cast<int>(body.size())) &&
+         EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_SET_TAG, kTagSize, tag.data()) &&
+         EVP_DecryptFinal_ex(cipher.get(), Bytes(text) + size, &size) > 0;
+}
+
+}  // namespace
+
+HString SealSecret(const HString& text) {
+  if (text.IsEmpty()) return HString();
+  const std::string key = GetKey("seal");
+  std::string sealed(kNonceSize + static_cast<size_t>(text.GetLength()) + kTagSize, '\0');
+  platform::FillRandom(sealed.data(), kNonceSize);
+  unsigned char* body = Bytes(sealed) + kNonceSize;
+  const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  int size = 0;
+  if (!cipher ||
+      !EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, Bytes(std::string_view(key)),
+                          Bytes(sealed)) ||
+      !EVP_EncryptUpdate(cipher.get(), body, &size, Bytes(text.View()), text.GetLength()) ||
+      !EVP_EncryptFinal_ex(cipher.get(), body + size, &size) ||
+      !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, kTagSize,
+                           body + text.GetLength())) {
+    throw HServerException(101);
+  }
+  return std::string(kSealed) + EncodeBase64(sealed);
+}
+
+HString OpenSecret(const HString& stored) {
+  const std::string_view text = stored.View();
+  if (!text.starts_with(kSealed)) return stored;
+  std::string secret;
+  if (Unseal(DecodeBase64(text.substr(kSealed.size())), secret)) return secret;
+  GetCurrentServer().LogError("A stored secret does not open with the key of this installation");
+  return HString();
+}
+
+HString KeyedDigest(const char* purpose, const HString& text) {
+  constexpr char kDigits[] = "0123456789abcdef";
+  std::string digits;
+  for (unsigned char byte : Hmac(GetKey(std::string("digest ") + purpose), text.View())) {
+    digits += kDigits[byte >> 4];
+    digits += kDigits[byte & 15];
+  }
+  return digits;
+}
