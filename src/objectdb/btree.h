@@ -79,7 +79,8 @@ class HBTree {
   // Each level stands below its parent's, so that a damaged store cannot send a walk in circles.
   Node& LoadNode(uint32_t oid, int32_t below = std::numeric_limits<int32_t>::max()) {
     Node* node = dynamic_cast<Node*>(GetOwner().GetDatabase()->GetObject(oid));
-    if (!node || node->level < 0 || node->level >= below) throw HToolsException(1);
+    const bool fits = node && node->level >= 0 && node->level < below;
+    if (!fits || node->items.size() > Node::kCapacity) throw HToolsException(1);
     return *node;
   }
 

@@ -14,9 +14,10 @@
 // stored objects.
 //
 // A map owns what was added to it: objects come in new, and are removed from the store with their
-// entries. AddLink enters an object that something else owns. Equal keys may stand side by side, in
-// the order in which they came, unless the class says otherwise. A key that the class does not take
-// is refused with false or null.
+// entries. AddLink enters an object that something else owns; Detach is the way to take it out, as
+// every other removal deletes it. Equal keys may stand side by side, in the order in which they
+// came, unless the class says otherwise. A key that the class does not take is refused with false
+// or null.
 //
 // Pages set "Reverse" (from the greatest key down, as at the start, or from the least key up),
 // "CanIterate" (without which the map's own walk ends at once) and "CanDeactivate" (long walks free
