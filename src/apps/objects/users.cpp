@@ -1,0 +1,16 @@
+#include "apps/objects/users.h"
+
+#include "foundation/named_table.h"
+#include "objectdb/class_registry.h"
+
+HValue HUser::GetProperty(const char* name) {
+  if (!name || !IsSameName(name, "MailAccount")) return HTarget::GetProperty(name);
+  const HValue mail = HTarget::GetProperty("Mail");
+  return mail.IsEmpty() ? HValue() : HValue(mail.GetString().SpanExcluding("@"));
+}
+
+bool IsNotifySmart(HObject& user) { return user.GetProperty("NotifySmart").GetLong() != 0; }
+
+void SetNotifySmart(HObject& user, bool notify) { user.SetPropertyLong("NotifySmart", notify); }
+
+void RegisterCommonClasses() { RegisterClasses<HUser, HGroup, HUsers, HGroups>(); }
