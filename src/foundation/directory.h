@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <string_view>
 
 #include "foundation/lists.h"
 #include "foundation/string.h"
@@ -75,11 +76,16 @@ HPathRelation ComparePaths(const HString& a, const HString& b, HString& common);
 // no two dots in a row.
 bool IsSafeFileName(const HString& name);
 
+// The gate for text from outside that becomes part of a path, with separators or without: false for
+// a component "..", and for control characters.
+bool IsSafePathPart(std::string_view part);
+
 // Tells equal names apart: the second "report.txt" of a list becomes "report (2).txt".
 class UniqueNameList {
  public:
   HString MakeUnique(const HString& name);
 
  private:
-  HStringList names_;
+  HStringList names_;  // as they were given
+  HStringList made_;   // those that were changed
 };

@@ -168,19 +168,22 @@ class HUploadTempFile : public HTempFile {
   // Where the upload lies, also while it is closed; empty once it was moved.
   const HString& GetTempPath() const { return temp_path_; }
 
-  // Closes the file and puts it at `target`, over what is there. False when there is nothing left
-  // to move or it fails; then both files stay.
-  bool MoveTo(const HString& target);
+  // Closes the file and puts it at `target`, over what is there unless that is to be kept. False
+  // when there is nothing left to move or it fails; then both files stay.
+  bool MoveTo(const HString& target, bool keep_target = false);
 
  private:
   HString temp_path_;
 };
 
-// A path as the operating system takes it: every "\" is a "/".
+// A path as the operating system takes it: every "\" is a "/". One that holds a NUL leads nowhere.
 std::string ToSystemPath(std::string_view path);
 
 // Whether a path needs no current directory.
 bool IsAbsolutePath(std::string_view path);
+// The same path from the root, as the system takes it. Throws HFileException when it is relative and
+// the current directory is gone.
+std::string MakeAbsolutePath(std::string_view path);
 
 // Puts the cause of a system error into the record, if there is one, and answers false.
 bool RefuseFile(HFileException* error, std::error_code cause);

@@ -1,9 +1,7 @@
 #include "server/paths.h"
 
-#include <algorithm>
 #include <filesystem>
 
-#include "foundation/directory.h"
 #include "foundation/file.h"
 #include "server/server.h"
 
@@ -21,21 +19,6 @@ void MakePrivateDirectory(const HString& path) {
   if (IsDirectory(path) || !CreateDirectoryPath(path)) return;
   std::error_code ignored;
   std::filesystem::permissions(path.GetText(), std::filesystem::perms::owner_all, ignored);
-}
-
-bool IsSafePathPart(const HString& part) {
-  const auto is_separator = [](char c) { return c == '/' || c == '\\'; };
-  std::string_view rest = part.View();
-  if (std::any_of(rest.begin(), rest.end(),
-                  [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; })) {
-    return false;
-  }
-  for (;;) {
-    const auto end = std::find_if(rest.begin(), rest.end(), is_separator);
-    if (std::string_view(rest.begin(), end) == "..") return false;
-    if (end == rest.end()) return true;
-    rest.remove_prefix(static_cast<size_t>(end - rest.begin()) + 1);
-  }
 }
 
 bool MakeAttachedFilePath(HString& path, std::span<const HString> parts) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "foundation/directory.h"
 #include "foundation/file_transaction.h"
 #include "foundation/string.h"
 
@@ -13,10 +14,6 @@ HString GetTempDirectory();
 
 // Makes sure of a folder that only the server's own user can look into.
 void MakePrivateDirectory(const HString& path);
-
-// The one gate for names from outside that become part of a path: false for "..", alone or between
-// separators, and for control characters.
-bool IsSafePathPart(const HString& part);
 
 // The path of a stored file: the folder of stored files and the parts, up to the first empty one.
 // False, and nothing set, for an unsafe part.
