@@ -14,23 +14,22 @@ struct Era {
 };
 
 constexpr Era kEras[] = {
-    {{2019, 5, 1}, "令和", "R"},   {{1989, 1, 8}, "平成", "H"}, {{1926, 12, 25}, "昭和", "S"},
+    {{2019, 5, 1}, "令和", "R"},  {{1989, 1, 8}, "平成", "H"}, {{1926, 12, 25}, "昭和", "S"},
     {{1912, 7, 30}, "大正", "T"}, {{1868, 9, 8}, "明治", "M"},
 };
 
-// A form is text with letters for the fields: Y, M and D for the date, E for the year with the era's
-// name and I with its initial; h and H for the hour of 24 and of 12, m, [s] with what belongs to the
-// seconds, P for AM or PM and J for their Japanese names.
+// A form is text with letters for the fields: Y, M and D for the date, E for the year with the
+// era's name and I with its initial; h and H for the hour of 24 and of 12, m, [s] with what belongs
+// to the seconds, P for AM or PM and J for their Japanese names.
 struct Form {
   std::string_view code;
   std::string_view text;
 };
 
 constexpr Form kDateForms[] = {
-    {"", "Y/M/D"},           {"nmd", "M/D"},          {"y", "Y"},
-    {"ym", "Y/M"},           {"ymdjp", "Y年M月D日"}, {"ymnjp", "Y年M月"},
-    {"nmdjp", "M月D日"},     {"nmnjp", "M月"},        {"emdjp", "E年M月D日"},
-    {"emnjp", "E年M月"},     {"emddt", "I.M.D"},
+    {"", "Y/M/D"},          {"nmd", "M/D"},      {"y", "Y"},          {"ym", "Y/M"},
+    {"ymdjp", "Y年M月D日"}, {"ymnjp", "Y年M月"}, {"nmdjp", "M月D日"}, {"nmnjp", "M月"},
+    {"emdjp", "E年M月D日"}, {"emnjp", "E年M月"}, {"emddt", "I.M.D"},
 };
 
 constexpr Form kTimeForms[] = {

@@ -5,15 +5,15 @@
 #include "foundation/date_time.h"
 #include "foundation/string.h"
 
-// Dates and times as pages show them. A short code chooses the form, letters in their exact case; an
-// empty or unknown one means the plain form. Fields are shown as they are, valid or not.
+// Dates and times as pages show them. A short code chooses the form, letters in their exact case;
+// an empty or unknown one means the plain form. Fields are shown as they are, valid or not.
 //
 //   dates         "" 2019/5/1     "nmd" 5/1        "ym" 2019/5         "y" 2019
 //                 "ymdjp" 2019年5月1日  "ymnjp" 2019年5月   "nmdjp" 5月1日  "nmnjp" 5月
 //                 "emdjp" 令和元年5月1日  "emnjp" 令和元年5月  "emddt" R1.5.1
 //   times         "" 13:05        "12" 1:05 PM     "24jp" 13時05分     "12jp" 午後1時05分
-//   both          "" or "12", or "24" or "12" before "ymdjp", "emdjp" or "nmdjp"; "ymd", "ym" and "y"
-//                 leave out the time
+//   both          "" or "12", or "24" or "12" before "ymdjp", "emdjp" or "nmdjp";
+//                 "ymd", "ym" and "y" leave out the time
 struct DateFormatter {
   // These append to `out`.
   static void FormatDate(HString& out, const HDate& date, std::string_view code);

@@ -46,9 +46,9 @@ int32_t HDate::GetDaysInMonth() const { return year == kNoYear ? 0 : GetDaysInMo
 
 int32_t HDate::GetWeekDay() const {
   if (!IsValid()) return -1;
-  const std::chrono::year_month_day ymd(
-      std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
-      std::chrono::day(static_cast<unsigned>(day)));
+  const std::chrono::year_month_day ymd(std::chrono::year(year),
+                                        std::chrono::month(static_cast<unsigned>(month)),
+                                        std::chrono::day(static_cast<unsigned>(day)));
   return static_cast<int32_t>(std::chrono::weekday(std::chrono::sys_days(ymd)).c_encoding());
 }
 

@@ -24,9 +24,10 @@ void RemoveOldCopies(std::string_view base, std::string_view extension, int32_t 
     if (stamp.size() != base.size() + sizeof kStamp + extension.size()) return true;
     if (!stamp.starts_with(base) || !stamp.ends_with(extension)) return true;
     stamp = stamp.substr(base.size(), sizeof kStamp);
-    const bool is_copy = stamp[0] == '_' && std::ranges::all_of(stamp.substr(1), [](char character) {
-                           return character >= '0' && character <= '9';
-                         });
+    const bool is_copy =
+        stamp[0] == '_' && std::ranges::all_of(stamp.substr(1), [](char character) {
+          return character >= '0' && character <= '9';
+        });
     if (is_copy) copies.AddTail(path);
     return true;
   });
@@ -73,8 +74,7 @@ bool WriteErrorLog(const HString& message) {
   RotateFile(file, kLargest, kGenerations);
 
   // The real time, also while the system's clock is set to another.
-  const auto [date, time] =
-      HDateTime::FromTimeStamp(static_cast<int32_t>(platform::Now().seconds));
+  const auto [date, time] = HDateTime::FromTimeStamp(static_cast<int32_t>(platform::Now().seconds));
   const HString line =
       HString::Formatted("[%04d/%02d/%02d %02d:%02d:%02d] %s\r\n", date.year, date.month, date.day,
                          time.hour, time.minute, time.second, message);

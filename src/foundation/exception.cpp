@@ -12,7 +12,8 @@ struct ErrnoRow {
   HFileErrorCause cause = kFileErrorGeneric;
 };
 
-// What the operating system can answer, under the name that logs show, and what it means for a file.
+// What the operating system can answer, under the name that logs show, and what it means for a
+// file.
 constexpr ErrnoRow kErrnoRows[] = {
     {EPERM, "EPERM", kFileErrorAccessDenied},
     {ENOENT, "ENOENT", kFileErrorNotFound},
@@ -65,9 +66,9 @@ const ErrnoRow* FindErrno(int error) {
 }
 
 constexpr const char* kFileErrorCauseNames[] = {
-    "none",          "genericException", "fileNotFound",     "badPath",       "tooManyOpenFiles",
-    "accessDenied",  "invalidFile",      "removeCurrentDir", "directoryFull", "badSeek",
-    "hardIO",        "sharingViolation", "lockViolation",    "diskFull",      "endOfFile",
+    "none",         "genericException", "fileNotFound",     "badPath",       "tooManyOpenFiles",
+    "accessDenied", "invalidFile",      "removeCurrentDir", "directoryFull", "badSeek",
+    "hardIO",       "sharingViolation", "lockViolation",    "diskFull",      "endOfFile",
 };
 
 // "Error(2:ENOENT:2) No such file or directory" after the separator; nothing without an error. The

@@ -17,8 +17,9 @@ uint32_t HashKey(std::string_view key) {
   const char* const end = byte + key.size();
   // Four bytes in one step: the processor then need not wait for each sum.
   for (; end - byte >= 4; byte += 4) {
-    hash = hash * 625 + GetByte<CaseSensitive>(byte[0]) * 125 + GetByte<CaseSensitive>(byte[1]) * 25 +
-           GetByte<CaseSensitive>(byte[2]) * 5 + GetByte<CaseSensitive>(byte[3]);
+    hash = hash * 625 + GetByte<CaseSensitive>(byte[0]) * 125 +
+           GetByte<CaseSensitive>(byte[1]) * 25 + GetByte<CaseSensitive>(byte[2]) * 5 +
+           GetByte<CaseSensitive>(byte[3]);
   }
   for (; byte != end; ++byte) hash = hash * 5 + GetByte<CaseSensitive>(*byte);
   return hash;

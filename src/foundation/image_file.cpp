@@ -19,7 +19,8 @@ template <size_t Count>
 bool HasExtension(const HString& name, const std::string_view (&extensions)[Count]) {
   HString extension;
   return GetFileExtension(name, extension) &&
-         std::ranges::any_of(extensions, [&](std::string_view e) { return IsSameName(extension, e); });
+         std::ranges::any_of(extensions,
+                             [&](std::string_view e) { return IsSameName(extension, e); });
 }
 
 // The marks that open the parts of a JPEG file.
@@ -46,7 +47,8 @@ int32_t ReadOrientation(HFile& file) {
     const uint32_t count = file.ReadUInt32(little_endian);
     if (tag == 0 || type == 0) return 0;
     if (tag == kOrientation) {
-      const uint16_t orientation = type == kShort && count == 1 ? file.ReadUInt16(little_endian) : 0;
+      const uint16_t orientation =
+          type == kShort && count == 1 ? file.ReadUInt16(little_endian) : 0;
       return orientation <= 8 ? orientation : 0;
     }
     file.Seek(4, SEEK_CUR);

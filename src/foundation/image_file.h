@@ -5,8 +5,8 @@
 
 #include "foundation/string.h"
 
-// Which files are pictures or scripts, by their names and by their first bytes. What a user uploads as
-// a picture must pass both.
+// Which files are pictures or scripts, by their names and by their first bytes. What a user uploads
+// as a picture must pass both.
 
 // The text after the last "."; false when there is none.
 bool GetFileExtension(const HString& name, HString& extension);
@@ -21,11 +21,11 @@ void RequireScriptFileName(const HString& name);
 
 bool IsGifSignature(std::string_view bytes);
 
-// Whether the file begins like a JPEG, PNG or GIF image; false also when it cannot be read. The second
-// throws HQXException 14002 instead.
+// Whether the file begins like a JPEG, PNG or GIF image; false also when it cannot be read. The
+// second throws HQXException 14002 instead.
 bool GetImageFileType(const HString& path);
 void RequireImageFile(const HString& path);
 
-// How a photograph must be turned to stand upright, 1 to 8 as cameras write it; 0 when the file is no
-// JPEG or doesn't say.
+// How a photograph must be turned to stand upright, 1 to 8 as cameras write it; 0 when the file is
+// no JPEG or doesn't say.
 int32_t GetJpegExifOrientation(const HString& path);

@@ -46,9 +46,10 @@ void HStringList::Sort(bool ascending, bool ignore_case) {
   std::vector<Position> nodes;
   nodes.reserve(static_cast<size_t>(GetCount()));
   for (Position node = GetHeadPosition(); node; node = node->next) nodes.push_back(node);
-  std::ranges::stable_sort(nodes, [order = TextOrder{ascending, ignore_case}](Position a, Position b) {
-    return order(a->element, b->element);
-  });
+  std::ranges::stable_sort(nodes,
+                           [order = TextOrder{ascending, ignore_case}](Position a, Position b) {
+                             return order(a->element, b->element);
+                           });
   for (const Position node : nodes) {
     Unlink(node);
     Link(node, nullptr);

@@ -16,8 +16,8 @@ bool IsMoment(const HValue& value) {
   return value.GetType() == HValue::kDate || value.GetType() == HValue::kTimeStamp;
 }
 
-// How the candidate lies to a date or time stamp; unordered, and so neither less, equal nor greater,
-// when they cannot be compared.
+// How the candidate lies to a date or time stamp; unordered, and so neither less, equal nor
+// greater, when they cannot be compared.
 std::partial_ordering CompareMoments(const HValue& candidate, const HValue& moment) {
   if (moment.GetType() == HValue::kTimeStamp && candidate.GetType() == HValue::kTimeStamp) {
     return GetMinute(candidate) <=> GetMinute(moment);

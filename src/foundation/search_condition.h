@@ -24,7 +24,7 @@ struct HSearchCondition {
     kIsNotSet = 12,
   };
 
-  HString name;  // of the field, or
+  HString name;       // of the field, or
   int32_t field = 0;  // the number of a field that users have defined
   int32_t operation = 0;
   HValue value;
@@ -36,6 +36,6 @@ struct HSearchCondition {
   bool Match(const HValue& candidate) const;
 };
 
-// What people mean by a typed number: "007" is 7 and "1.50" is 1.5. Values other than text, and text
-// that is no number, are answered as they are, the latter without leading zeros.
+// What people mean by a typed number: "007" is 7 and "1.50" is 1.5. Values other than text, and
+// text that is no number, are answered as they are, the latter without leading zeros.
 HValue ParseNumericValue(const HValue& value);

@@ -60,7 +60,8 @@ HString FormatNumber(std::string_view prefix, int32_t number) {
 }  // namespace
 
 void HValue::Parse(const char* text, int32_t length) {
-  const std::string_view view(text ? text : "", text ? static_cast<size_t>(std::max(length, 0)) : 0);
+  const std::string_view view(text ? text : "",
+                              text ? static_cast<size_t>(std::max(length, 0)) : 0);
   if (BeginsWithNumber(view.substr(std::min(view.size(), size_t{3})))) {
     const std::string_view prefix = view.substr(0, 3);
     const std::string_view numbers = view.substr(3);
@@ -125,15 +126,16 @@ int64_t HValue::ConvertToInteger() const {
 }
 
 int32_t HValue::ConvertToLong() const {
-  return static_cast<int32_t>(
-      std::clamp<int64_t>(ConvertToInteger(), std::numeric_limits<int32_t>::min(),
-                          std::numeric_limits<int32_t>::max()));
+  return static_cast<int32_t>(std::clamp<int64_t>(ConvertToInteger(),
+                                                  std::numeric_limits<int32_t>::min(),
+                                                  std::numeric_limits<int32_t>::max()));
 }
 
 uint32_t HValue::ConvertToDWord() const {
   const int64_t number = ConvertToInteger();
-  return static_cast<uint32_t>(number < 0 ? ConvertToLong()
-                                          : std::min<int64_t>(number, std::numeric_limits<uint32_t>::max()));
+  return static_cast<uint32_t>(
+      number < 0 ? ConvertToLong()
+                 : std::min<int64_t>(number, std::numeric_limits<uint32_t>::max()));
 }
 
 double HValue::GetDouble() const {

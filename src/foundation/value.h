@@ -130,7 +130,9 @@ class HValue {
   // The same 32 bits, signed and unsigned. Text is read as far as it is a number, a double cut
   // towards zero; what does not fit becomes the nearest number that does.
   int32_t GetLong() const { return HoldsLong() ? long_ : ConvertToLong(); }
-  uint32_t GetDWord() const { return HoldsLong() ? static_cast<uint32_t>(long_) : ConvertToDWord(); }
+  uint32_t GetDWord() const {
+    return HoldsLong() ? static_cast<uint32_t>(long_) : ConvertToDWord();
+  }
   double GetDouble() const;
 
   // Time stamps answer in local time; a date alone is midnight.

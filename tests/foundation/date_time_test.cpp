@@ -9,7 +9,8 @@
 namespace {
 
 std::string Text(const HDate& date) {
-  return std::to_string(date.year) + "-" + std::to_string(date.month) + "-" + std::to_string(date.day);
+  return std::to_string(date.year) + "-" + std::to_string(date.month) + "-" +
+         std::to_string(date.day);
 }
 
 // Days move the way the calendar of the standard library counts them, over leap years and both ends
@@ -22,7 +23,8 @@ TEST(Date, StepsDayByDayInBothDirections) {
       const HDate before = date;
       ASSERT_TRUE(date.NextDay());
       const std::chrono::year_month_day expected(++day);
-      ASSERT_EQ(date, HDate(int(expected.year()), unsigned(expected.month()), unsigned(expected.day())));
+      ASSERT_EQ(date,
+                HDate(int(expected.year()), unsigned(expected.month()), unsigned(expected.day())));
       ASSERT_EQ(date.GetWeekDay(), int(std::chrono::weekday(day).c_encoding())) << Text(date);
       HDate back = date;
       ASSERT_TRUE(back.PrevDay());
@@ -95,8 +97,9 @@ TEST_F(LocalTime, AndTimeStampsConvertBothWays) {
   int32_t time_stamp = 0;
   EXPECT_TRUE(MakeTimeStamp(time_stamp, 2019, 12, 31, 24, 0, 0));
   EXPECT_EQ(HDateTime::FromTimeStamp(time_stamp), HDateTime(2020, 1, 1, 0, 0));
-  for (const HDateTime& none : {HDateTime(2037, 12, 31, 24, 0), HDateTime(2019, 2, 29, 0, 0),
-                                HDateTime(2019, 1, 1, 24, 1), HDateTime(1969, 12, 31, 0, 0), HDateTime()}) {
+  for (const HDateTime& none :
+       {HDateTime(2037, 12, 31, 24, 0), HDateTime(2019, 2, 29, 0, 0), HDateTime(2019, 1, 1, 24, 1),
+        HDateTime(1969, 12, 31, 0, 0), HDateTime()}) {
     EXPECT_FALSE(HTimeStamp::SetDateTime(time_stamp, none)) << Text(none.date);
   }
 }

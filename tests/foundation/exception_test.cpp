@@ -20,8 +20,9 @@ TEST(Exception, AddsTheLastErrorOfTheSystemWhereItMayBeTheReason) {
   errno = ENOENT;
   EXPECT_EQ(HNotFoundException().GetMessage(),
             "NotFoundException occurred, Error(2:ENOENT:2) No such file or directory");
-  EXPECT_EQ(HFileException(kFileErrorNotFound).GetMessage(),
-            "FileException occurred, Cause(2:fileNotFound) Error(2:ENOENT:2) No such file or directory");
+  EXPECT_EQ(
+      HFileException(kFileErrorNotFound).GetMessage(),
+      "FileException occurred, Cause(2:fileNotFound) Error(2:ENOENT:2) No such file or directory");
   EXPECT_EQ(HToolsException(5).GetMessage(), "ToolsException occurred, Code(5)");
 }
 
@@ -36,10 +37,8 @@ TEST(Exception, IsCaughtByItsWholeFamily) {
 
 TEST(LastError, HasACauseForFiles) {
   const std::pair<int, HFileErrorCause> kCases[] = {
-      {0, kFileErrorNone},
-      {EACCES, kFileErrorAccessDenied},
-      {ENOSPC, kFileErrorDiskFull},
-      {EMFILE, kFileErrorTooManyOpenFiles},
+      {0, kFileErrorNone},          {EACCES, kFileErrorAccessDenied},
+      {ENOSPC, kFileErrorDiskFull}, {EMFILE, kFileErrorTooManyOpenFiles},
       {12345, kFileErrorGeneric},
   };
   for (const auto& [error, cause] : kCases) {

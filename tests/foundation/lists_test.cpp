@@ -19,7 +19,8 @@ List ListOf(std::initializer_list<const char*> texts) {
 TEST(Array, FillsTheWayToAnIndexWithEmptyElements) {
   HValueArray values;
   values.InsertAt(4, HValue("x"), 2);
-  EXPECT_THAT(values, ElementsAre(HValue(), HValue(), HValue(), HValue(), HValue("x"), HValue("x")));
+  EXPECT_THAT(values,
+              ElementsAre(HValue(), HValue(), HValue(), HValue(), HValue("x"), HValue("x")));
   values.InsertAt(5, values[4]);
   values.RemoveAt(0, 4);
   EXPECT_THAT(values, ElementsAre(HValue("x"), HValue("x"), HValue("x")));
@@ -81,7 +82,8 @@ TEST(List, IsReachedByIndex) {
 TEST(StringList, ReadsNumbersOnlyFromDigits) {
   const HStringList list = ListOf<HStringList>({"12", "-3", "", "4x", "007"});
   auto position = list.GetHeadPosition();
-  for (const int32_t number : {12, -1, -1, -1, 7, -1}) EXPECT_EQ(list.GetNextNumber(position, -1), number);
+  for (const int32_t number : {12, -1, -1, -1, 7, -1})
+    EXPECT_EQ(list.GetNextNumber(position, -1), number);
 }
 
 TEST(StringList, SortsAndKeepsTheOrderOfEqualTexts) {

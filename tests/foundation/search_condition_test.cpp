@@ -9,9 +9,19 @@ namespace {
 
 TEST(NumericValue, ReadsWhatPeopleType) {
   const std::pair<HValue, HValue> kCases[] = {
-      {"007", 7},       {"000", 0},     {"0", 0},         {"1.50", 1.5},     {"0.5", 0.5},
-      {"00.25", 0.25},  {"-3", -3},     {"abc", "abc"},   {"", ""},          {"1234567890", 1234567890.0},
-      {HValue(), HValue()}, {2.5, 2.5}, {HDate(2019, 5, 1), HDate(2019, 5, 1)},
+      {"007", 7},
+      {"000", 0},
+      {"0", 0},
+      {"1.50", 1.5},
+      {"0.5", 0.5},
+      {"00.25", 0.25},
+      {"-3", -3},
+      {"abc", "abc"},
+      {"", ""},
+      {"1234567890", 1234567890.0},
+      {HValue(), HValue()},
+      {2.5, 2.5},
+      {HDate(2019, 5, 1), HDate(2019, 5, 1)},
   };
   for (const auto& [typed, number] : kCases) {
     const HValue parsed = ParseNumericValue(typed);
@@ -74,7 +84,8 @@ TEST_F(SearchConditionTest, MatchesByItsOperation) {
       {13, "a", "a", false},
   };
   for (const auto& [operation, wanted, candidate, matches] : kCases) {
-    const HSearchCondition condition = {.name = {}, .field = 0, .operation = operation, .value = wanted};
+    const HSearchCondition condition = {
+        .name = {}, .field = 0, .operation = operation, .value = wanted};
     EXPECT_EQ(condition.Match(candidate), matches)
         << operation << ": " << wanted.GetString() << " against " << candidate.GetString();
   }

@@ -60,10 +60,18 @@ TEST(Value, ConvertsToNumbersAsFarAsItCan) {
     int32_t number;
     double real;
   } const kCases[] = {
-      {"12 apples", 12, 12},     {" -7", -7, -7},         {"1.9", 1, 1.9},
-      {"information", 0, 0},     {"0x10", 0, 0},          {"", 0, 0},
-      {-1.9, -1, -1.9},          {1e300, kMost, 1e300},   {"99999999999", kMost, 99999999999.0},
-      {HDate(2019, 5, 1), 0, 0}, {HValue(), 0, 0},        {HValue::TimeStamp(60), 60, 60},
+      {"12 apples", 12, 12},
+      {" -7", -7, -7},
+      {"1.9", 1, 1.9},
+      {"information", 0, 0},
+      {"0x10", 0, 0},
+      {"", 0, 0},
+      {-1.9, -1, -1.9},
+      {1e300, kMost, 1e300},
+      {"99999999999", kMost, 99999999999.0},
+      {HDate(2019, 5, 1), 0, 0},
+      {HValue(), 0, 0},
+      {HValue::TimeStamp(60), 60, 60},
       {-1e300, -kMost - 1, -1e300},
   };
   for (const auto& [value, number, real] : kCases) {
@@ -115,9 +123,24 @@ TEST(Value, AnswersMomentsByTheirParts) {
 // Each value stands before the next one.
 TEST(Value, IsOrderedByTypeAndThenByContents) {
   const HValue kOrdered[] = {
-      HValue(), std::numeric_limits<int32_t>::min(), 5, std::numeric_limits<int32_t>::max(), -1.5, 1.0, "", "B",
-      "a", "\u3042", HValue::TimeStamp(-1), HValue::TimeStamp(0), HDate(2018, 12, 31), HDate(2019, 1, 1),
-      HTime(9, 59), HTime(10, 0), HDateTime(2019, 1, 1, 0, 0), HDateTime(2019, 1, 1, 0, 0, 1),
+      HValue(),
+      std::numeric_limits<int32_t>::min(),
+      5,
+      std::numeric_limits<int32_t>::max(),
+      -1.5,
+      1.0,
+      "",
+      "B",
+      "a",
+      "\u3042",
+      HValue::TimeStamp(-1),
+      HValue::TimeStamp(0),
+      HDate(2018, 12, 31),
+      HDate(2019, 1, 1),
+      HTime(9, 59),
+      HTime(10, 0),
+      HDateTime(2019, 1, 1, 0, 0),
+      HDateTime(2019, 1, 1, 0, 0, 1),
   };
   for (size_t i = 0; i < std::size(kOrdered); ++i) {
     for (size_t j = 0; j < std::size(kOrdered); ++j) {
@@ -129,12 +152,14 @@ TEST(Value, IsOrderedByTypeAndThenByContents) {
 }
 
 TEST(Value, BecomesADoubleOnlyFromDecimalText) {
-  for (const char* text : {"1.5", "0.5", "-0.5", ".5", "12", "0", "12345678901234", "-12345678901234"}) {
+  for (const char* text :
+       {"1.5", "0.5", "-0.5", ".5", "12", "0", "12345678901234", "-12345678901234"}) {
     HValue value(text);
     EXPECT_TRUE(value.ConvertToDouble()) << text;
     EXPECT_EQ(value.GetDouble(), std::atof(text));
   }
-  for (const char* text : {"", "1.5.1", "-.5", "05", "0.", ".", "-", "1e5", "1,5", "123456789012345"}) {
+  for (const char* text :
+       {"", "1.5.1", "-.5", "05", "0.", ".", "-", "1e5", "1,5", "123456789012345"}) {
     HValue value(text);
     EXPECT_FALSE(value.ConvertToDouble()) << text;
     EXPECT_EQ(value, HValue(text));
@@ -231,7 +256,8 @@ TEST_F(DamagedValue, IsRefusedBeforeItTakesMemory) {
   EXPECT_EQ(ReadCode("03 00 00 00 01 00 FE FF 00 00 41"), 0);
 
   SetArchiveChecks(false);
-  for (const char* bytes : {kUnknownType, kHugeText, kShortText, kShortNumber}) EXPECT_EQ(ReadCode(bytes), 0);
+  for (const char* bytes : {kUnknownType, kHugeText, kShortText, kShortNumber})
+    EXPECT_EQ(ReadCode(bytes), 0);
 }
 
 TEST_F(DamagedValue, TextBeyondTheLimitIsStoredEmpty) {
