@@ -185,6 +185,17 @@ int ShortenTextPiece(std::string_view text, int start, int count, HString& out, 
   return taken;
 }
 
+HString CollapseSpaces(std::string_view text) {
+  HString result;
+  for (size_t begin; (begin = text.find_first_not_of(' ')) != text.npos;) {
+    const size_t end = std::min(text.find(' ', begin), text.size());
+    if (begin > 0) result += ' ';
+    result += text.substr(begin, end - begin);
+    text.remove_prefix(end);
+  }
+  return result;
+}
+
 HString QuoteReplyText(std::string_view text) {
   HString result;
   while (!text.empty()) {

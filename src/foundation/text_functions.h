@@ -41,6 +41,9 @@ HString ShortenText(std::string_view text, int count, int mark = 3, const char* 
 int ShortenTextPiece(std::string_view text, int start, int count, HString& out, int mark = 3,
                      const char* suffix = "...");
 
+// Runs of blanks as one; those that end the text go.
+HString CollapseSpaces(std::string_view text);
+
 // Lines and lists
 // "> " before every line.
 HString QuoteReplyText(std::string_view text);

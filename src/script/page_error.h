@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <source_location>
+#include <utility>
+
+#include "foundation/exception.h"
+#include "foundation/string.h"
+
+// A fault of a page itself. The reason is for whoever wrote the page, not for its readers.
+class PageError : public HServerException {
+ public:
+  explicit PageError(int32_t code, HString reason,
+                     std::source_location where = std::source_location::current())
+      : HServerException(code, where), reason_(std::move(reason)) {}
+
+  const HString& GetReason() const { return reason_; }
+
+ private:
+  HString reason_;
+};
+
+// The numbers of these faults.
+inline constexpr int32_t kPageIsWrong = 101;
+inline constexpr int32_t kPageIsMissing = 302;
+inline constexpr int32_t kObjectIsMissing = 501;

@@ -1,0 +1,45 @@
+#include "script/page_file.h"
+
+#include "foundation/file.h"
+#include "foundation/named_table.h"
+#include "platform/file_system.h"
+#include "script/page_error.h"
+#include "server/paths.h"
+#include "server/server.h"
+
+namespace {
+
+std::string_view GetLastElement(const HString& page) {
+  const std::string_view name = page.View();
+  return name.substr(name.find_last_of("/\\") + 1);
+}
+
+// The name goes into the log, which has one line for each failure.
+HString MakePrintable(HString name) {
+  char* const bytes = name.GetBuffer();
+  for (int32_t i = 0; i < name.GetLength(); ++i) {
+    if (static_cast<unsigned char>(bytes[i]) < 32 || bytes[i] == 127) bytes[i] = '?';
+  }
+  return name;
+}
+
+}  // namespace
+
+bool MayBeRequested(const HString& page, bool is_error) {
+  const std::string_view name = GetLastElement(page);
+  return !name.starts_with('_') && (is_error || !IsSameName(name, "er"));
+}
+
+std::string ReadPageFile(const HString& page) {
+  if (!page.IsEmpty() && IsSafePathPart(page)) {
+    const HServer& server = GetCurrentServer();
+    const HString path = server.GetPageDirectory() + page + ".html";
+    std::string text;
+    if (!platform::ReadWholeFile(ToSystemPath(server.GetUserDirectory() + path), text)) return text;
+    const HString& shared = server.GetSharedFileDirectory();
+    if (!shared.IsEmpty() && !platform::ReadWholeFile(ToSystemPath(shared + "/" + path), text)) {
+      return text;
+    }
+  }
+  throw PageError(kPageIsMissing, HString::Formatted("page not found: %s", MakePrintable(page)));
+}

@@ -1,0 +1,111 @@
+#include "script/page_objects.h"
+
+#include "foundation/named_table.h"
+#include "objectdb/collection.h"
+#include "objectdb/map.h"
+#include "objectdb/record.h"
+#include "script/page_error.h"
+
+namespace {
+
+HValue GetCount(HObject* object) {
+  if (HCollection* collection = AsCollection(object)) return collection->GetCount();
+  if (const HVector* values = AsVector(object)) return values->GetCount();
+  return HValue();
+}
+
+// A result that was reached from an object.
+PageValue MakeResult(const PageValue& from, HValue value) {
+  if (value.GetType() != HValue::kObject) return value;
+  PageValue result(value.GetObject());
+  result.origin = from.origin;
+  result.origin.Follow(from.GetObject());
+  return result;
+}
+
+}  // namespace
+
+PageValue ReadMember(const PageValue& from, const char* name) {
+  HObject* const object = from.GetObject();
+  if (!object || IsHiddenName(name)) return {};
+  HValue value = object->GetProperty(name);
+  if (value.GetType() != HValue::kNone) return MakeResult(from, std::move(value));
+  if (HObject* const child = object->GetObject(name)) return MakeResult(from, child);
+  if (IsSameName(name, "OID")) return HValue(object->GetOID());
+  return IsSameName(name, "Count") ? GetCount(object) : HValue();
+}
+
+PageValue ReadElement(const PageValue& from, const HValue& key) {
+  HObject* const object = from.GetObject();
+  if (HMap* map = AsMap(object)) return MakeResult(from, map->Seek(key));
+  if (key.GetType() != HValue::kString) {
+    if (HRecord* record = AsRecord(object)) return record->GetValueAt(key.GetDWord());
+    if (const HVector* values = AsVector(object)) return values->GetAt(key.GetLong());
+    if (HCollection* collection = AsCollection(object)) {
+      return MakeResult(from, collection->GetByOID(key.GetDWord()));
+    }
+  }
+  const HString name = key.GetString();
+  return ReadMember(from, name);
+}
+
+PageValue CallMember(const PageValue& from, const char* name, const HArgs& arguments) {
+  HObject* const object = from.GetObject();
+  if (arguments.GetCount() == 1 && IsSameName(name, "Add")) {
+    if (HVector* values = AsVector(object)) return HValue(values->Add(arguments[0]));
+  }
+  // The call may end the object.
+  PageValue origin = from;
+  origin.origin.Follow(object);
+  HValue value = object->CallMethod(name, arguments);
+  if (value.GetType() != HValue::kObject) return value;
+  PageValue result(value.GetObject());
+  result.origin = std::move(origin.origin);
+  return result;
+}
+
+void SetMember(HObject& object, const char* name, const HValue& value) {
+  if (HObject* const child = value.GetObject()) {
+    object.SetObject(name, child);
+  } else {
+    object.SetProperty(name, value);
+  }
+}
+
+void RemoveMember(HObject& object, const char* name) {
+  if (!object.RemoveObject(name)) object.RemoveProperty(name);
+}
+
+ListWalk::ListWalk(const PageValue& list) {
+  if (list.IsNothing()) return;
+  HObject* const object = list.GetObject();
+  if (HCollection* collection = AsCollection(object)) {
+    iterator_ = collection->GetIterator();
+  } else if (const HVector* values = AsVector(object)) {
+    const auto walk = values->GetIterator();
+    while (walk->HasNext()) values_.push_back(walk->Next());
+    return;
+  } else if (HMap* map = AsMap(object)) {
+    object->SetProperty("CanIterate", 1);
+    iterator_ = map->GetIterator();
+  } else {
+    throw PageError(kPageIsWrong, "not a list");
+  }
+  list_.Set(object);
+  origin_ = list.origin;
+  origin_.Follow(object);
+}
+
+bool ListWalk::Next(PageValue& item) {
+  if (!iterator_) {
+    if (next_value_ == values_.size()) return false;
+    item = PageValue(values_[next_value_++]);
+  } else {
+    if (!list_.Get() || !origin_.IsAlive()) throw PageError(kPageIsWrong, "list is gone");
+    if (!iterator_->HasNext()) return false;
+    item = PageValue(iterator_->Next());
+    item.origin = origin_;
+  }
+  has_begun_ = true;
+  return true;
+}

@@ -1,0 +1,259 @@
+#include "script/page_run.h"
+
+#include <algorithm>
+
+#include "foundation/text_functions.h"
+#include "script/numbers.h"
+#include "script/page_compiler.h"
+#include "script/page_error.h"
+#include "script/page_file.h"
+#include "server/response.h"
+
+namespace {
+
+constexpr int32_t kMaxDepth = 100;
+
+// Counts pages and subs within each other.
+class Nesting {
+ public:
+  explicit Nesting(int32_t& depth) : depth_(depth) {
+    if (depth_ == kMaxDepth) throw PageError(kPageIsWrong, "nested too deeply");
+    ++depth_;
+  }
+  ~Nesting() { --depth_; }
+  Nesting(const Nesting&) = delete;
+  Nesting& operator=(const Nesting&) = delete;
+
+ private:
+  int32_t& depth_;
+};
+
+}  // namespace
+
+const Page& PageRun::Load(const HString& name) {
+  const auto loaded =
+      std::ranges::find_if(pages_, [&name](const auto& page) { return page->name == name; });
+  if (loaded != pages_.end()) return **loaded;
+  auto page = std::make_unique<Page>();
+  page->name = name;
+  page->text = ReadPageFile(name);
+  PageCompiler compiler(*page);
+  try {
+    compiler.Compile();
+  } catch (const PageError& error) {
+    NoteFailure(*page, compiler.GetLine(), error.GetReason());
+    throw;
+  }
+  return *pages_.emplace_back(std::move(page));
+}
+
+void PageRun::Run(const Page& page) { RunPage(page); }
+
+bool PageRun::RunPage(const Page& page) {
+  const Nesting nesting(depth_);
+  for (const Page::Sub& sub : page.subs) {
+    subs_.FindOrAdd(std::string_view(page.GetName(sub.name))) = {&page, &sub};
+  }
+  return RunFrom(page, 0);
+}
+
+bool PageRun::RunFrom(const Page& page, uint32_t next) {
+  const auto outer_walks = static_cast<ptrdiff_t>(walks_.size());
+  try {
+    for (;;) {
+      const Instruction& step = page.code[next++];
+      switch (step.operation) {
+        case Operation::kJump:
+          next = step.operand;
+          break;
+        case Operation::kJumpIf:
+          if (IsTrue(hand_.value)) next = step.operand;
+          break;
+        case Operation::kJumpUnless:
+          if (!IsTrue(hand_.value)) next = step.operand;
+          break;
+        case Operation::kNextItem:
+          if (walks_.back().Next(hand_)) {
+            names_.SetVariable(page.GetName(step.extra), std::move(hand_));
+          } else {
+            next = step.operand;
+          }
+          break;
+        case Operation::kEndWalk:
+          if (walks_.back().HasBegun()) next = step.operand;
+          walks_.pop_back();
+          break;
+        case Operation::kCallSub:
+          if (!CallSub(page.GetName(step.operand), step.extra)) return false;
+          break;
+        case Operation::kInclude:
+          if (!RunPage(Load(page.GetName(step.operand)))) return false;
+          break;
+        case Operation::kReturn:
+          walks_.erase(walks_.begin() + outer_walks, walks_.end());
+          return true;
+        case Operation::kStop:
+          return false;
+        default:
+          Do(page, step);
+      }
+    }
+  } catch (const PageError& error) {
+    NoteFailure(page, page.code[next - 1].line, error.GetReason());
+    throw;
+  } catch (...) {
+    NoteFailure(page, page.code[next - 1].line, HString());
+    throw;
+  }
+}
+
+void PageRun::Do(const Page& page, const Instruction& step) {
+  const auto name = [&page](uint32_t place) { return page.GetName(place); };
+  switch (step.operation) {
+    case Operation::kWriteText:
+      return WriteOutput(page.GetText(step));
+    case Operation::kWriteEscaped:
+      return WriteOutput(EscapeHtmlText(hand_.value.GetString()));
+    case Operation::kWriteRaw:
+      return WriteOutput(hand_.value.GetString());
+    case Operation::kNothing:
+      hand_ = PageValue();
+      return;
+    case Operation::kConstant:
+      hand_ = page.constants[step.operand];
+      return;
+    case Operation::kName:
+      hand_ = names_.Find(name(step.operand));
+      return;
+    case Operation::kObjectName:
+      hand_ = names_.FindObject(name(step.operand));
+      return;
+    case Operation::kSplitName:
+      hand_ = names_.FindSplit(name(step.operand), name(step.extra));
+      return;
+    case Operation::kLookUp:
+      hand_ = names_.GetValue(hand_.value.GetString());
+      return;
+    case Operation::kMember:
+      hand_ = ReadMember(hand_, name(step.operand));
+      return;
+    case Operation::kElement:
+      hand_ = ReadElement(Pop(), hand_.value);
+      return;
+    case Operation::kCall:
+      return CallMethod(name(step.operand), step.extra);
+    case Operation::kPushObject:
+      if (!hand_.GetObject()) {
+        throw PageError(kObjectIsMissing, HString::Formatted("no object: %s", page.GetText(step)));
+      }
+      [[fallthrough]];
+    case Operation::kPush:
+      stack_.emplace_back(std::move(hand_));
+      return;
+    case Operation::kEqual:
+      return SetTruth(Compare() == 0);
+    case Operation::kUnequal:
+      return SetTruth(Compare() != 0);
+    case Operation::kLess:
+      return SetTruth(Compare() < 0);
+    case Operation::kLessOrEqual:
+      return SetTruth(Compare() <= 0);
+    case Operation::kGreater:
+      return SetTruth(Compare() > 0);
+    case Operation::kGreaterOrEqual:
+      return SetTruth(Compare() >= 0);
+    case Operation::kJoin:
+      return JoinTexts();
+    case Operation::kAdd:
+      hand_ = AddNumbers(Pop().value, hand_.value, 1);
+      return;
+    case Operation::kSubtract:
+      hand_ = AddNumbers(Pop().value, hand_.value, -1);
+      return;
+    case Operation::kNot:
+      return SetTruth(!IsTrue(hand_.value));
+    case Operation::kTruth:
+      return SetTruth(IsTrue(hand_.value));
+    case Operation::kSetVariable:
+      return names_.SetVariable(name(step.operand), std::move(hand_));
+    case Operation::kSetMember:
+      return SetMember(PopObject(name(step.operand)), name(step.operand), hand_.value);
+    case Operation::kRemoveMember:
+      return RemoveMember(PopObject(name(step.operand)), name(step.operand));
+    case Operation::kBeginWalk:
+      return BeginWalk();
+    default:
+      return;
+  }
+}
+
+bool PageRun::CallSub(const char* name, uint32_t argument_count) {
+  const Sub* const found = subs_.Find(name);
+  if (!found) throw PageError(kPageIsWrong, HString::Formatted("unknown sub: %s", name));
+  const Sub sub = *found;
+  const std::vector<uint32_t>& parameters = sub.sub->parameters;
+  if (argument_count > parameters.size()) {
+    throw PageError(kPageIsWrong, HString::Formatted("too many arguments: %s", name));
+  }
+  const Nesting nesting(depth_);
+  PageVariables variables;
+  const auto first = stack_.end() - static_cast<ptrdiff_t>(argument_count);
+  for (size_t i = 0; i < parameters.size(); ++i) {
+    KeptValue& variable = variables.FindOrAdd(std::string_view(sub.page->GetName(parameters[i])));
+    if (i < argument_count) variable = std::move(first[static_cast<ptrdiff_t>(i)]);
+  }
+  stack_.erase(first, stack_.end());
+  const PageNames::SubScope scope(names_, variables);
+  return RunFrom(*sub.page, sub.sub->begin);
+}
+
+void PageRun::BeginWalk() {
+  ListWalk walk(hand_);
+  if (std::ranges::any_of(walks_, [&walk](const ListWalk& w) { return w.IsSameWalk(walk); })) {
+    throw PageError(kPageIsWrong, "list is already being walked");
+  }
+  walks_.push_back(std::move(walk));
+}
+
+void PageRun::CallMethod(const char* name, uint32_t argument_count) {
+  arguments_.RemoveAll();
+  const auto first = stack_.end() - static_cast<ptrdiff_t>(argument_count);
+  for (auto argument = first; argument != stack_.end(); ++argument) {
+    arguments_.AddValue(argument->Get().value);
+  }
+  stack_.erase(first, stack_.end());
+  const PageValue object = Pop();
+  if (!object.GetObject()) {
+    throw PageError(kObjectIsMissing, HString::Formatted("no object: %s", name));
+  }
+  hand_ = CallMember(object, name, arguments_);
+}
+
+void PageRun::JoinTexts() {
+  PageValue left = Pop();
+  HString text = left.value.GetString();
+  left.value.Clear();  // so that the text need not be copied
+  text += hand_.value.GetString();
+  hand_ = HValue(std::move(text));
+}
+
+int32_t PageRun::Compare() { return CompareValues(Pop().value, hand_.value); }
+
+PageValue PageRun::Pop() {
+  PageValue value = stack_.back().Get();
+  stack_.pop_back();
+  return value;
+}
+
+// An object that was there, but may have gone since.
+HObject& PageRun::PopObject(const char* name) {
+  HObject* const object = Pop().GetObject();
+  if (!object) throw PageError(kObjectIsMissing, HString::Formatted("no object: %s", name));
+  return *object;
+}
+
+void PageRun::NoteFailure(const Page& page, uint32_t line, const HString& reason) {
+  if (!failure_.IsEmpty()) return;
+  failure_ = page.DescribePlace(line);
+  if (!reason.IsEmpty()) failure_ += ": " + reason;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "foundation/vector.h"
+#include "objectdb/named_members.h"
+#include "script/page.h"
+#include "script/page_names.h"
+#include "script/page_objects.h"
+
+// Carries out one page with all that it includes.
+class PageRun {
+ public:
+  // `failure` learns where the page failed and, for faults of the page itself, why.
+  PageRun(PageNames& names, HString& failure) : names_(names), failure_(failure) {}
+
+  // Finds and compiles a page; each one once. Nothing is written yet.
+  const Page& Load(const HString& name);
+  void Run(const Page& page);
+
+ private:
+  struct Sub {
+    const Page* page = nullptr;
+    const Page::Sub* sub = nullptr;
+  };
+
+  // These answer false when the page has stopped.
+  bool RunFrom(const Page& page, uint32_t next);
+  bool RunPage(const Page& page);
+  bool CallSub(const char* name, uint32_t argument_count);
+
+  // Everything but what decides what comes next.
+  void Do(const Page& page, const Instruction& step);
+  void BeginWalk();
+  void CallMethod(const char* name, uint32_t argument_count);
+  void JoinTexts();
+  int32_t Compare();
+  void SetTruth(bool truth) { hand_ = HValue(truth ? 1 : 0); }
+  HObject& PopObject(const char* name);
+  PageValue Pop();
+
+  void NoteFailure(const Page& page, uint32_t line, const HString& reason);
+
+  PageNames& names_;
+  HString& failure_;
+  std::vector<std::unique_ptr<Page>> pages_;
+  HNamedMembers<Sub> subs_;
+  PageValue hand_;
+  std::vector<KeptValue> stack_;
+  std::vector<ListWalk> walks_;
+  HArgs arguments_;
+  int32_t depth_ = 0;
+};

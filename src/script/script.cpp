@@ -1,0 +1,49 @@
+#include "script/script.h"
+
+#include "foundation/log.h"
+#include "script/page_error.h"
+#include "script/page_file.h"
+#include "script/page_names.h"
+#include "script/page_run.h"
+#include "server/server.h"
+
+namespace {
+
+// What code may still ask for when the page has ended.
+struct LastRun {
+  PageNames names;
+  HString failure;
+};
+
+LastRun& GetLastRun() {
+  static LastRun run;
+  return run;
+}
+
+}  // namespace
+
+void HScript::Run(const HString& page, const HProperties& variables) {
+  LastRun& last = GetLastRun();
+  last.names.Begin(variables);
+  last.failure.Release();
+  try {
+    if (!MayBeRequested(page, variables.Find("ErrorCode"))) {
+      throw PageError(kPageIsMissing, "page cannot be requested");
+    }
+    PageRun run(last.names, last.failure);
+    const Page& compiled = run.Load(page);
+    LogSetPageFound(true);
+    run.Run(compiled);
+  } catch (const PageError& error) {
+    if (last.failure.IsEmpty()) last.failure = error.GetReason();
+    throw;
+  }
+}
+
+HValue HScript::GetValue(const char* name) {
+  return name ? GetLastRun().names.GetValue(name) : HValue();
+}
+
+HString HScript::GetErrorText() { return GetLastRun().failure; }
+
+void RegisterScriptEngine() { SetPageRunner({HScript::Run, HScript::GetErrorText}); }

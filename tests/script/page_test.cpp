@@ -1,0 +1,51 @@
+#include <gtest/gtest.h>
+
+#include "site.h"
+
+TEST(Page, WritesItsTextAndRunsItsStatementsInOrder) {
+  const Site site;
+  site.Write("inc/_head", "<h1>{{ Title }}</h1>\r\n% set Seen = Seen + 1\n");
+  EXPECT_EQ(site.Run("\xEF\xBB\xBF% set Title = \"Days & weeks\"\n"
+                     "%\n"
+                     "  % # a comment\n"
+                     "% include \"inc/_head\"\n"
+                     "\t%% is a literal one\r\n"
+                     "%   if Seen == 2\n"
+                     "never\n"
+                     "% elif Seen == 1\r\n"
+                     "once {{ \"{{\" }}{{= Title }}{{ Missing }}.\n"
+                     "% else\n"
+                     "never\n"
+                     "% END\n"
+                     "% for Word in Store.Words\n"
+                     "{{ Word }} {{ Twice(Word, 9) }}\n"
+                     "% else\n"
+                     "never\n"
+                     "% end\n"
+                     "% for Nobody in Missing\n"
+                     "never\n"
+                     "% else\n"
+                     "none\n"
+                     "% end\n"
+                     "% sub Twice(Text, Mark)\n"
+                     "({{ Mark }})\n"
+                     "%   return Text & Text\n"
+                     "never\n"
+                     "% end\n"
+                     "% Command.Write(\"<br>\")\n"
+                     "% set Store.Note = \"kept\"\n"
+                     "{{ Store.Note }}\n"
+                     "% remove Store.Note\n"
+                     "% if Store.Note\n"
+                     "never\n"
+                     "% end\n"
+                     "last % line"),
+            "<h1>Days &amp; weeks</h1>\r\n"
+            "\t% is a literal one\r\n"
+            "once {{Days & weeks.\n"
+            "a (9)\naa\n"
+            "2 (9)\n22\n"
+            "none\n"
+            "<br>kept\n"
+            "last % line");
+}

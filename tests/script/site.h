@@ -1,0 +1,67 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "../objectdb/memory_database.h"
+#include "objectdb/container_list.h"
+#include "objectdb/string_maps.h"
+#include "objectdb/time_maps.h"
+#include "objectdb/value_list.h"
+#include "server/system.h"
+
+// What the pages of these tests reach by name:
+//
+//   Store    the root of a store: "People", a list of Ann, Bob and Cid; "Words", a value list of
+//            "a" and 2; "Days", a map with two entries on 2024-5-1 and one on the next day;
+//            "Scores", a record with the value "high" under 7
+//   Login    only with the argument "user=1"
+//   Command  see the methods in site.cpp
+class TestSystem : public HSystem {
+ public:
+  TestSystem();
+  HValue GetProperty(const char* name) override;
+  HObject* GetObject(const char* name) override;
+
+  MemoryDatabase store;
+
+ private:
+  class Command : public HObject {
+   public:
+    explicit Command(TestSystem& system) : system_(system) {}
+    HValue CallMethod(const char* name, const HArgs& arguments) override;
+
+   private:
+    TestSystem& system_;
+  };
+
+  Command command_{*this};
+};
+
+// An installation with page files. Requests are served by processes of their own, as in reality.
+class Site {
+ public:
+  Site();
+  ~Site() { std::filesystem::remove_all(path_); }
+  Site(const Site&) = delete;
+  Site& operator=(const Site&) = delete;
+
+  void Write(const std::string& page, const std::string& text) const {
+    WriteFile("xn5/page/mobile/" + page + ".html", text);
+  }
+  void WriteFile(const std::string& name, const std::string& text) const;
+  std::string ReadFile(const std::string& name) const;
+
+  // The answer without its head.
+  std::string Get(const std::string& page, const std::string& query = "") const;
+  // The answer to a page of this text.
+  std::string Run(const std::string& text, const std::string& query = "") const {
+    Write("test", text);
+    return Get("test", query);
+  }
+  // What the log says of the last failure, from the page on.
+  std::string GetFailure() const;
+
+ private:
+  std::string path_;
+};
