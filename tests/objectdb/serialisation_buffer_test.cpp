@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "foundation/exception.h"
+#include "foundation/file.h"
+#include "objectdb/file_archive.h"
 
 namespace {
 
@@ -43,6 +47,36 @@ TEST(SerialisationBuffer, ReadsABorrowedBlockUpToItsEnd) {
     FAIL();
   } catch (const HToolsException& e) {
     EXPECT_EQ(e.GetCode(), 1);
+  }
+}
+
+TEST(SerialisationBuffer, PassesThroughFiles) {
+  HTempFile file;
+  ASSERT_TRUE(file.Open(std::filesystem::temp_directory_path().string(), kFileRemoveOnClose));
+  HDatabaseBuffer buffer;
+  buffer.WriteLong(0);
+  buffer.WriteString("text");
+  buffer.PatchFirstLong(static_cast<int32_t>(buffer.GetWritten().size()));
+  buffer.WriteTo(file);
+  file.SeekToBegin();
+  EXPECT_EQ(buffer.ReadFrom(file, 100), 14);
+  EXPECT_EQ(buffer.ReadLong(), 14);
+  EXPECT_EQ(buffer.ReadString(), "text");
+  EXPECT_EQ(buffer.GetRemaining(), 0);
+
+  file.SeekToBegin();
+  HFileArchive archive(file);
+  EXPECT_EQ(archive.ReadLong(), 14);
+  EXPECT_EQ(archive.ReadString(), "text");
+  archive.WriteString("more");
+  archive.WriteShort(0xFFFF);
+  file.Seek(14, SEEK_SET);
+  EXPECT_EQ(archive.ReadString(), "more");
+  try {
+    archive.ReadLong();
+    FAIL();
+  } catch (const HFileException& e) {
+    EXPECT_EQ(e.GetCause(), kFileErrorEndOfFile);
   }
 }
 
