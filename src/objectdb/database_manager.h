@@ -6,6 +6,7 @@
 
 #include "objectdb/collection.h"
 #include "objectdb/map.h"
+#include "objectdb/object.h"
 #include "objectdb/sqlite_database.h"
 
 // A store with the name under which the system object opens it.
@@ -19,8 +20,7 @@ class HDatabaseEntry {
   int32_t access_request = kByRequestMethod;
 };
 
-// What a manager asks of the system object. Names are paths below the data directory, without
-// extension.
+// What a manager asks of the system object.
 class HDatabaseOpener {
  public:
   virtual ~HDatabaseOpener() = default;
@@ -28,82 +28,83 @@ class HDatabaseOpener {
   // True when the store is open now, false when it has no file. HServerException 102 when another
   // request keeps the file, 401 for any other failure. The store may join the connection that
   // commits all stores of the request together.
-  virtual bool OpenDatabase(HSQLiteDatabase& store, const HString& name, int32_t access_request,
-                            int32_t busy_seconds) = 0;
-  // Makes an empty store with the directories it lies in, and opens it for writing.
-  // HServerException 402 when it cannot be made.
-  virtual void CreateDatabase(HSQLiteDatabase& store, const HString& name) = 0;
-  virtual HString GetDatabasePath(const HString& name) = 0;
+  virtual bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) = 0;
+  // Makes an empty store with the directories it lies in, or takes one that another request has
+  // made meanwhile, and opens it for writing. HServerException 402 when that fails.
+  virtual void CreateDatabase(HDatabaseEntry& entry) = 0;
+  virtual HString GetDatabasePath(const HDatabaseEntry& entry) = 0;
   // Notes why a store failed, for the log and the error page.
-  virtual void ReportDatabaseError(HSQLiteDatabase& store, const HString& name) = 0;
+  virtual void ReportDatabaseError(HDatabaseEntry& entry) = 0;
 };
 
 // One logical database spread over numbered stores, so that requests can write side by side:
 // whoever writes takes a member that nobody else has open. A main store holds the settings.
 //
-// Stores open when they are first needed and stay open until CloseAll.
+// Stores open when they are first needed and stay open until CloseAll; they are made at first use.
 class HDistDatabaseManager final : public HObject, public HMap, public HIterator {
  public:
-  // Where stores lie, and what their root calls the object that holds their content.
-  struct Names {
+  // Where a store lies below the data directory, and what its root calls the object that holds all
+  // its content.
+  struct Place {
     HString directory;
     HString name;
     HString root_name;
   };
 
-  HDistDatabaseManager(HDatabaseOpener& opener, Names main, Names members);
+  HDistDatabaseManager(HDatabaseOpener& opener, const Place& main, const Place& members);
 
   HView GetInterface(HInterfaceKind kind) override;
 
-  // The main store's object. HServerException 401 when the store does not open.
+  // The main store's object. HServerException 401 without one.
   HObject* GetRoot();
-
-  // The object of the member with that number, opened on demand; null when the member has no file.
+  // The object of a member; null for a number that has no file.
   HObject* GetMemberRoot(int32_t number);
   using HObject::GetObject;
   HObject* GetObject(const HValue& key, uint32_t oid) override;
   HIterator* GetIterator() override { return this; }
 
-  // How many members there are; the number can only grow (HServerException 101).
+  // How many members there are, 10 unless set. Their number can only grow: HServerException 101.
   int32_t GetDatabaseMax();
   void SetDatabaseMax(int32_t count);
 
-  // Opens a member for writing: one that has no file yet, else the one that was written least
-  // recently and is free. While all are taken it tries them again for ten seconds.
+  // Opens a member for writing and tells its number: the one that this request writes already, else
+  // one that has no file yet, else the one that was written least recently among those that are
+  // free. Waits up to ten seconds for one.
   enum Choice : int32_t { kOpened = 1, kAllBusy = 2, kFailed = 3 };
   Choice OpenForWrite(int32_t& number);
 
-  // How the member of that number, or every member for 0, is to be opened from now on.
+  // How the member of that number, or every member for 0, is opened from now on.
   void SetAccessType(int32_t number, int32_t access_request);
 
   // Commits every store that is open for writing. HServerException 403 when one fails.
   void CommitAll();
-  // Commits one open member and drops its objects from memory.
+  // Commits one member, if it is open, and drops its objects from memory.
   void CommitMember(int32_t number);
+  // Lets the next closing drop what was written and not committed for good.
+  void DropWritten();
   void CloseMember(int32_t number);
   void CloseAll();
 
  private:
-  struct Member : HDatabaseEntry {
-    int32_t number = 0;
-    bool has_file = false;
-    int64_t modified = 0;
-    // How the last attempt to write went; 0 before the first.
-    int32_t result = 0;
-    int64_t tried = 0;
-  };
+  using Members = std::vector<std::unique_ptr<HDatabaseEntry>>;
 
-  const std::vector<std::unique_ptr<Member>>& GetMembers();
-  Member* FindMember(int32_t number);
-  bool Open(HDatabaseEntry& entry, const Names& names, int32_t busy_seconds);
+  // Lists the members on first use, in the order of their numbers.
+  const Members& GetMembers();
+  // Null for a number that is not listed.
+  HDatabaseEntry* FindMember(int32_t number) const;
+  // The order in which members are tried for writing.
+  std::vector<int32_t> RankMembers();
+  Choice TryToOpen(HDatabaseEntry& member);
+  void Open(HDatabaseEntry& entry, const HString& root_name, int32_t busy_seconds);
   void Commit(HDatabaseEntry& entry);
 
   HDatabaseOpener& opener_;
-  Names main_names_;
-  Names member_names_;
   HDatabaseEntry main_;
+  HString main_root_name_;
+  Place member_place_;
+  int32_t member_access_ = HDatabaseEntry::kByRequestMethod;
   int32_t database_max_ = 0;
-  std::vector<std::unique_ptr<Member>> members_;
+  Members members_;
 };
 
 // The manager of the message application's stores; null before one was set. It lives as long as the
@@ -113,7 +114,7 @@ void SetMessageDatabaseManager(std::unique_ptr<HDistDatabaseManager> manager);
 // SetAccessType of that manager, when there is one.
 void SetMessageManagerAccess(int32_t number, int32_t access_request);
 
-// The types of "DatabaseType": 0 for "", 1 for "Distributed". Case does not matter; unknown names
-// are 0.
+// The types that messages name as their "DatabaseType": 0 for "" and unknown ones, 1 for
+// "Distributed". Case does not matter.
 int32_t DatabaseTypeFromName(const char* name);
 inline int32_t DatabaseTypeFromId(int32_t database_id) { return database_id != 0 ? 1 : 0; }

@@ -1,0 +1,208 @@
+#include "objectdb/database_manager.h"
+
+#include <algorithm>
+
+#include "foundation/named_table.h"
+#include "objectdb/target.h"
+#include "platform/clock.h"
+#include "platform/file_system.h"
+#include "platform/random.h"
+
+namespace {
+
+constexpr int32_t kMembers = 10;
+constexpr int32_t kPatience = 10;  // seconds
+
+constexpr int32_t kFault = 101;
+constexpr int32_t kBusy = 102;
+constexpr int32_t kCannotOpen = 401;
+constexpr int32_t kCannotCreate = 402;
+constexpr int32_t kCannotCommit = 403;
+
+bool IsOpenForWriting(const HDatabaseEntry& entry) {
+  return entry.store.IsOpen() && entry.store.GetAccessMode() != HDatabase::kReadOnly;
+}
+
+HString MakeName(const HDistDatabaseManager::Place& place) {
+  HString name = place.directory + "/" + place.name;
+  name.MakeLower();
+  return name;
+}
+
+std::unique_ptr<HDistDatabaseManager> message_manager;
+
+}  // namespace
+
+HDistDatabaseManager::HDistDatabaseManager(HDatabaseOpener& opener, const Place& main,
+                                           const Place& members)
+    : opener_(opener), main_root_name_(main.root_name), member_place_(members) {
+  main_.name = MakeName(main);
+  main_.access_request = HDatabaseEntry::kRead;
+}
+
+HView HDistDatabaseManager::GetInterface(HInterfaceKind kind) {
+  return kind == HInterfaceKind::kMap ? HView(static_cast<HMap*>(this))
+                                      : HObject::GetInterface(kind);
+}
+
+HObject* HDistDatabaseManager::GetRoot() {
+  Open(main_, main_root_name_, kPatience);
+  if (HObject* root = main_.store.GetNamedObject(main_root_name_)) return root;
+  throw HServerException(kCannotOpen);
+}
+
+HObject* HDistDatabaseManager::GetMemberRoot(int32_t number) {
+  GetMembers();
+  HDatabaseEntry* const member = FindMember(number);
+  if (!member || !platform::IsFile(opener_.GetDatabasePath(*member).GetText())) return nullptr;
+  Open(*member, member_place_.root_name, kPatience);
+  return member->store.GetNamedObject(member_place_.root_name);
+}
+
+HObject* HDistDatabaseManager::GetObject(const HValue& key, uint32_t) {
+  return GetMemberRoot(key.GetLong());
+}
+
+int32_t HDistDatabaseManager::GetDatabaseMax() {
+  if (database_max_ == 0) {
+    const int32_t count = GetRoot()->GetProperty("DatabaseMax").GetLong();
+    database_max_ = count > 0 ? count : kMembers;
+  }
+  return database_max_;
+}
+
+void HDistDatabaseManager::SetDatabaseMax(int32_t count) {
+  if (count == GetDatabaseMax()) return;
+  if (count < GetDatabaseMax()) throw HServerException(kFault);
+  if (!IsOpenForWriting(main_)) {
+    main_.store.Close();
+    main_.access_request = HDatabaseEntry::kWrite;
+  }
+  GetRoot()->SetPropertyLong("DatabaseMax", count);
+  database_max_ = count;
+}
+
+HDistDatabaseManager::Choice HDistDatabaseManager::OpenForWrite(int32_t& number) {
+  std::vector<int32_t> candidates = RankMembers();
+  const int64_t deadline = platform::MonotonicNanoseconds() + kPatience * 1'000'000'000LL;
+  for (;;) {
+    for (auto candidate = candidates.begin(); candidate != candidates.end();) {
+      number = *candidate;
+      const Choice choice = TryToOpen(*FindMember(number));
+      if (choice == kOpened) return choice;
+      // A damaged member must not keep the others from being used.
+      candidate = choice == kFailed ? candidates.erase(candidate) : candidate + 1;
+    }
+    if (candidates.empty()) return kFailed;
+    if (platform::MonotonicNanoseconds() > deadline) return kAllBusy;
+    // Those who wait must not come back in step.
+    platform::Sleep(200 + static_cast<int64_t>(platform::RandomNumber() % 300));
+  }
+}
+
+std::vector<int32_t> HDistDatabaseManager::RankMembers() {
+  std::vector<std::pair<int64_t, int32_t>> ranks;
+  int32_t number = 0;
+  for (const auto& member : GetMembers()) {
+    ++number;
+    if (IsOpenForWriting(*member)) return {number};
+    const auto status = platform::GetStatus(opener_.GetDatabasePath(*member).GetText());
+    ranks.emplace_back(status ? status->modified : -1, -number);
+  }
+  std::ranges::sort(ranks);
+  std::vector<int32_t> numbers;
+  for (const auto& [modified, negative_number] : ranks) numbers.push_back(-negative_number);
+  return numbers;
+}
+
+HDistDatabaseManager::Choice HDistDatabaseManager::TryToOpen(HDatabaseEntry& member) {
+  try {
+    Open(member, member_place_.root_name, 0);
+    return kOpened;
+  } catch (const HServerException& exception) {
+    return exception.GetCode() == kBusy ? kAllBusy : kFailed;
+  }
+}
+
+void HDistDatabaseManager::Open(HDatabaseEntry& entry, const HString& root_name,
+                                int32_t busy_seconds) {
+  HSQLiteDatabase& store = entry.store;
+  if (store.IsOpen() || opener_.OpenDatabase(entry, busy_seconds)) return;
+  opener_.CreateDatabase(entry);
+  if (!store.GetNamedObject(root_name)) store.SetNamedObject(store.NewObject<HTarget>(), root_name);
+  if (store.Commit() && store.Close() && opener_.OpenDatabase(entry, kPatience)) return;
+  opener_.ReportDatabaseError(entry);
+  throw HServerException(kCannotCreate);
+}
+
+void HDistDatabaseManager::SetAccessType(int32_t number, int32_t access_request) {
+  if (number == 0) {
+    member_access_ = access_request;
+    for (const auto& member : members_) member->access_request = access_request;
+    return;
+  }
+  GetMembers();
+  if (HDatabaseEntry* const member = FindMember(number)) member->access_request = access_request;
+}
+
+void HDistDatabaseManager::CommitAll() {
+  for (const auto& member : members_) Commit(*member);
+  Commit(main_);
+}
+
+void HDistDatabaseManager::Commit(HDatabaseEntry& entry) {
+  if (!IsOpenForWriting(entry) || entry.store.Commit()) return;
+  opener_.ReportDatabaseError(entry);
+  throw HServerException(kCannotCommit);
+}
+
+void HDistDatabaseManager::CommitMember(int32_t number) {
+  HDatabaseEntry* const member = FindMember(number);
+  if (!member || !IsOpenForWriting(*member) || member->store.CommitAndReload()) return;
+  opener_.ReportDatabaseError(*member);
+  throw HServerException(kCannotCommit);
+}
+
+void HDistDatabaseManager::DropWritten() {
+  for (const auto& member : members_) member->store.DropWritten();
+  main_.store.DropWritten();
+}
+
+void HDistDatabaseManager::CloseMember(int32_t number) {
+  if (HDatabaseEntry* const member = FindMember(number)) member->store.Close();
+}
+
+void HDistDatabaseManager::CloseAll() {
+  for (const auto& member : members_) member->store.Close();
+  main_.store.Close();
+}
+
+const HDistDatabaseManager::Members& HDistDatabaseManager::GetMembers() {
+  for (int32_t count = GetDatabaseMax(); static_cast<int32_t>(members_.size()) < count;) {
+    auto member = std::make_unique<HDatabaseEntry>();
+    member->name = MakeName(member_place_);
+    member->name.AppendFormat("%ld", static_cast<int32_t>(members_.size()) + 1);
+    member->access_request = member_access_;
+    members_.push_back(std::move(member));
+  }
+  return members_;
+}
+
+HDatabaseEntry* HDistDatabaseManager::FindMember(int32_t number) const {
+  const bool exists = number >= 1 && number <= static_cast<int32_t>(members_.size());
+  return exists ? members_[static_cast<size_t>(number) - 1].get() : nullptr;
+}
+
+HDistDatabaseManager* GetMessageDatabaseManager() { return message_manager.get(); }
+
+void SetMessageDatabaseManager(std::unique_ptr<HDistDatabaseManager> manager) {
+  message_manager = std::move(manager);
+}
+
+void SetMessageManagerAccess(int32_t number, int32_t access_request) {
+  if (message_manager) message_manager->SetAccessType(number, access_request);
+}
+
+int32_t DatabaseTypeFromName(const char* name) {
+  return name && IsSameName(name, "Distributed") ? 1 : 0;
+}

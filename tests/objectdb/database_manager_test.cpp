@@ -1,0 +1,109 @@
+#include "objectdb/database_manager.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "objectdb/class_registry.h"
+#include "objectdb/target.h"
+#include "temporary_folder.h"
+
+namespace {
+
+class DatabaseManager : public ::testing::Test, public HDatabaseOpener {
+ protected:
+  DatabaseManager() {
+    RegisterObjectDatabaseClasses();
+    std::filesystem::create_directory(folder / "message");
+  }
+
+  bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) override {
+    const HString path = GetDatabasePath(entry);
+    if (!HSQLiteDatabase::Exists(path)) return false;
+    HDatabaseException error;
+    const int32_t mode = entry.access_request == HDatabaseEntry::kRead ? HDatabase::kReadOnly
+                                                                       : HDatabase::kReadWrite;
+    if (entry.store.Open(path, mode, &error, busy_seconds)) return true;
+    throw HServerException(error.GetCause() == kFileErrorLockViolation ? 102 : 401);
+  }
+  void CreateDatabase(HDatabaseEntry& entry) override {
+    entry.store.Create(GetDatabasePath(entry), HDatabase::kReadWrite);
+  }
+  HString GetDatabasePath(const HDatabaseEntry& entry) override {
+    return folder / entry.name.GetText();
+  }
+  void ReportDatabaseError(HDatabaseEntry&) override {}
+
+  std::unique_ptr<HDistDatabaseManager> NewManager() {
+    return std::make_unique<HDistDatabaseManager>(
+        *this, HDistDatabaseManager::Place{"Message", "MessageMgr", "DatabaseMgr"},
+        HDistDatabaseManager::Place{"Message", "Message", "Message"});
+  }
+
+  TemporaryFolder folder;
+};
+
+TEST_F(DatabaseManager, GrowsButNeverShrinks) {
+  auto manager = NewManager();
+  EXPECT_EQ(manager->GetDatabaseMax(), 10);
+  EXPECT_THROW(manager->SetDatabaseMax(9), HServerException);
+  manager->SetDatabaseMax(12);
+  manager->CommitAll();
+  manager->CloseAll();
+  EXPECT_EQ(NewManager()->GetDatabaseMax(), 12);
+  EXPECT_TRUE(std::filesystem::exists(folder / "message/messagemgr"));
+}
+
+TEST_F(DatabaseManager, WritesWhereNobodyElseDoes) {
+  auto first = NewManager(), second = NewManager();
+  int32_t mine = 0, again = 0, other = 0;
+  ASSERT_EQ(first->OpenForWrite(mine), HDistDatabaseManager::kOpened);
+  ASSERT_EQ(first->OpenForWrite(again), HDistDatabaseManager::kOpened);
+  EXPECT_EQ(mine, again);
+  ASSERT_EQ(second->OpenForWrite(other), HDistDatabaseManager::kOpened);
+  EXPECT_NE(mine, other);
+
+  AsMap(first.get())->GetObject(mine, 0)->SetPropertyLong("N", 7);
+  first->CommitAll();
+  first->CloseAll();
+  EXPECT_EQ(second->GetMemberRoot(mine)->GetProperty("N"), HValue(7));
+  EXPECT_EQ(second->GetMemberRoot(0), nullptr);
+  EXPECT_EQ(second->GetMemberRoot(11), nullptr);
+}
+
+TEST_F(DatabaseManager, WaitsForAFreeMemberAndPassesOverDamagedOnes) {
+  auto manager = NewManager();
+  ASSERT_EQ(manager->GetDatabaseMax(), 10);
+  for (int number = 1; number <= 10; ++number) {
+    const std::string path = folder / "message/message" + std::to_string(number);
+    if (number % 2) {
+      std::ofstream(path) << "no store";
+    } else {
+      HSQLiteDatabase store;
+      ASSERT_TRUE(store.Create(path.c_str(), HDatabase::kReadWrite));
+      store.SetNamedObject(store.NewObject<HTarget>(), "Message");
+      ASSERT_TRUE(store.Commit());
+    }
+  }
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  const pid_t other = fork();
+  if (other == 0) {
+    HSQLiteDatabase stores[11];
+    for (int number = 2; number <= 10; number += 2)
+      stores[number].Open((folder / "message/message" + std::to_string(number)).c_str(),
+                          HDatabase::kReadWrite);
+    _exit(write(ready[1], "", 1) == 1 && usleep(100'000) == 0 && stores[6].Close() &&
+          usleep(700'000) == 0);
+  }
+  char byte;
+  ASSERT_EQ(read(ready[0], &byte, 1), 1);
+  int32_t number = 0;
+  EXPECT_EQ(manager->OpenForWrite(number), HDistDatabaseManager::kOpened);
+  EXPECT_EQ(number, 6);
+  waitpid(other, nullptr, 0);
+}
+
+}  // namespace
