@@ -1,6 +1,9 @@
 #pragma once
 
-#include "foundation/file.h"
+#include <cstdint>
+#include <fstream>
+
+#include "foundation/string.h"
 #include "objectdb/collection.h"
 #include "objectdb/object.h"
 
@@ -30,11 +33,11 @@ class HMbox : public HObject, public HCollection, public HIterator {
 
  private:
   HString path_;
-  HStdioFile file_;
+  std::ifstream file_;
   bool inside_message_ = false;
   HMboxMessage message_;
 };
 
-// Adds the stored message to the mailbox that goes to standard output. A file that cannot be read
-// adds nothing.
+// Adds a stored message to the mailbox that goes straight to standard output. A file that cannot be
+// read adds nothing.
 void WriteMboxMessage(const HString& path, const HString& sender, int32_t time_stamp);

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <bit>
-#include <cerrno>
 #include <csignal>
 
+#include "foundation/file.h"
 #include "objectdb/target.h"
 #include "platform/clock.h"
 
@@ -27,11 +27,6 @@ bool Refuse(HDatabaseException* error, int32_t cause) {
   return false;
 }
 
-bool Refuse(HDatabaseException* error, std::error_code failure) {
-  errno = failure.value();
-  return Refuse(error, GetLastErrorCause());
-}
-
 std::string GetMirrorPath(const std::string& path) { return path + ".mrr"; }
 
 }  // namespace
@@ -45,7 +40,7 @@ bool HOdbDatabase::Create(const HString& path, int32_t access_mode, HDatabaseExc
 
   path_ = path.GetText();
   platform::File file;
-  if (const std::error_code failure = file.Open(path_, kNewFile)) return Refuse(error, failure);
+  if (const std::error_code failure = file.Open(path_, kNewFile)) return RefuseFile(error, failure);
   heap_.Open(std::move(file));
   tree_.Create();
   access_mode_ = access_mode;
@@ -61,7 +56,7 @@ bool HOdbDatabase::Open(const HString& path, int32_t access_mode, HDatabaseExcep
   if (access_mode != kReadOnly) mode = {.access = platform::Access::kReadWrite, .exclusive = true};
   path_ = path.GetText();
   platform::File file;
-  if (const std::error_code failure = file.Open(path_, mode)) return Refuse(error, failure);
+  if (const std::error_code failure = file.Open(path_, mode)) return RefuseFile(error, failure);
   try {
     heap_.Open(std::move(file));
     access_mode_ = access_mode;
@@ -186,12 +181,12 @@ bool HOdbDatabase::Reorganize(const HString& path, HDatabaseException* error) {
   }
   platform::RemoveFile(copy);
   Close();
-  return !failure || Refuse(error, failure);
+  return !failure || RefuseFile(error, failure);
 }
 
 void HOdbDatabase::CopyRecordsTo(const std::string& path) {
   platform::File file;
-  if (file.Open(path, kNewFile)) throw HFileException(GetLastErrorCause());
+  if (const std::error_code failure = file.Open(path, kNewFile)) ThrowFileException(failure);
   HRecordHeap heap(kCopyGrowthUnit);
   heap.Open(std::move(file));
   CIDTree tree(heap, kNodeSize);

@@ -1,9 +1,8 @@
 #include "objectdb/record_heap.h"
 
-#include <cerrno>
 #include <limits>
 
-#include "foundation/exception.h"
+#include "foundation/file.h"
 
 namespace {
 
@@ -26,8 +25,7 @@ auto Checked(const Step& step) {
   try {
     return step();
   } catch (const std::system_error& error) {
-    errno = error.code().value();
-    throw HFileException(GetLastErrorCause());
+    ThrowFileException(error.code());
   }
 }
 
