@@ -262,6 +262,7 @@ HString UniqueNameList::MakeUnique(const HString& name) {
     for (auto position = names_.Find(name); position; names_.GetNext(position)) ++number;
     const std::string_view text = name;
     const size_t dot = std::min(text.rfind('.'), text.size());
+    number = std::max(number, 2);
     do {
       result.Format("%s (%ld)%s", text.substr(0, dot), number++, text.substr(dot));
     } while (is_taken(result));

@@ -8,6 +8,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "../temporary_directory.h"
+
 namespace {
 
 using platform::Access;
@@ -17,13 +19,7 @@ using platform::File;
 
 class FileSystem : public testing::Test {
  protected:
-  FileSystem() {
-    std::string pattern = testing::TempDir() + "files.XXXXXX";
-    directory_ = mkdtemp(pattern.data());
-  }
-  ~FileSystem() override { std::filesystem::remove_all(directory_); }
-
-  std::string Path(const std::string& name) const { return directory_ + "/" + name; }
+  std::string Path(const std::string& name) const { return directory_.Path(name); }
 
   std::string Make(const std::string& name, const std::string& contents) const {
     EXPECT_FALSE(platform::WriteWholeFile(Path(name), contents));
@@ -38,11 +34,11 @@ class FileSystem : public testing::Test {
 
   std::size_t Count() const {
     std::vector<platform::DirectoryEntry> entries;
-    EXPECT_FALSE(platform::ListDirectory(directory_, entries));
+    EXPECT_FALSE(platform::ListDirectory(directory_.Path(), entries));
     return entries.size();
   }
 
-  std::string directory_;
+  TemporaryDirectory directory_;
 };
 
 TEST_F(FileSystem, AnExclusiveOpenerKeepsAllOthersOut) {
@@ -129,7 +125,7 @@ TEST_F(FileSystem, ListsEntriesByFullPathInOrder) {
   ASSERT_FALSE(platform::CreateDirectory(Path("c")));
   ASSERT_EQ(symlink("c", Path("link").c_str()), 0);
   std::vector<platform::DirectoryEntry> entries;
-  ASSERT_FALSE(platform::ListDirectory(directory_ + "/", entries));
+  ASSERT_FALSE(platform::ListDirectory(directory_.Path() + "/", entries));
   std::string seen;
   for (const auto& entry : entries) {
     EXPECT_EQ(entry.path, Path(entry.name));
@@ -143,7 +139,7 @@ TEST_F(FileSystem, ATemporaryFileGoesWithItsObject) {
   {
     File file;
     ASSERT_FALSE(platform::CreateTemporaryFile(
-        directory_, "upload", {.access = Access::kReadWrite, .remove_on_close = true}, file, path));
+        directory_.Path(), "upload", {.access = Access::kReadWrite, .remove_on_close = true}, file, path));
     file.Write("text", 4);
     File moved = std::move(file);
     EXPECT_EQ(Contents(path), "text");

@@ -1,0 +1,113 @@
+#include "foundation/file_transaction.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <functional>
+
+#include "../temporary_directory.h"
+#include "foundation/exception.h"
+
+namespace {
+
+class FileSteps : public testing::Test {
+ protected:
+  FileSteps() { SetFileDirectory(directory_.Path("file")); }
+  ~FileSteps() override { SetFileDirectory(""); }
+
+  HString Make(const std::string& name, std::string_view contents) {
+    const HString path = directory_.Path(name);
+    std::filesystem::create_directories(std::filesystem::path(path.GetText()).parent_path());
+    EXPECT_FALSE(platform::WriteWholeFile(path.GetText(), contents));
+    return path;
+  }
+
+  std::string Contents(const std::string& name) {
+    std::string contents;
+    return platform::ReadWholeFile(directory_.Path(name), contents) ? "missing" : contents;
+  }
+
+  static int32_t CodeOf(const std::function<void()>& operation) {
+    try {
+      operation();
+    } catch (const HServerException& error) {
+      return error.GetCode();
+    }
+    return 0;
+  }
+
+  TemporaryDirectory directory_;
+  HFileTransaction steps_;
+};
+
+TEST_F(FileSteps, NothingChangesBeforeTheCommitAndThenInOrder) {
+  Make("file/Address/7", "old");
+  HUploadTempFile upload;
+  ASSERT_TRUE(upload.Open(directory_.Path(), 0));
+  upload.Write("new", 3);
+
+  EXPECT_TRUE(steps_.AddStoredFile(&upload, "Address", 12));
+  // The source of this one only comes with the step before.
+  EXPECT_TRUE(steps_.CopyStoredFileTo("Address", 12, 0, "Mail", 3, 4));
+  EXPECT_TRUE(steps_.MoveStoredFileToId("Address", 7, 8));
+  EXPECT_TRUE(steps_.RemoveStoredFile("Address", 12));
+  EXPECT_EQ(Contents("file/Address/7"), "old");
+  EXPECT_EQ(Contents("file/Address/12"), "missing");
+
+  steps_.PerformAll();
+  EXPECT_TRUE(steps_.GetSteps().empty());
+  EXPECT_EQ(Contents("file/Mail/3/4"), "new");
+  EXPECT_EQ(Contents("file/Address/8"), "old");
+  EXPECT_EQ(Contents("file/Address/7"), "missing");
+  EXPECT_EQ(Contents("file/Address/12"), "missing");
+}
+
+TEST_F(FileSteps, WhatCanBeForeseenIsRefusedWhileQueueing) {
+  const HString source = Make("source", "text"), held = Make("held", "text");
+  HFile holder;
+  ASSERT_TRUE(holder.Open(held, kFileReadWrite | kFileDenyAll));
+  const HString missing = directory_.Path("missing"), target = directory_.Path("target");
+  const std::pair<int32_t, std::function<void()>> cases[] = {
+      {201, [&] { steps_.AddNew(nullptr, held); }},
+      {202, [&] { steps_.AddCopy(source, held); }},
+      {202, [&] { steps_.AddCopy(held, target); }},
+      {203, [&] { steps_.AddMove(source, held); }},
+      {10302, [&] { steps_.AddCopy(missing, target); }},
+      {10302, [&] { steps_.AddMove(missing, target); }},
+  };
+  for (const auto& [code, operation] : cases) EXPECT_EQ(CodeOf(operation), code);
+  EXPECT_FALSE(steps_.AddCopy("", target));
+  EXPECT_FALSE(steps_.RemoveStoredFile("Address", 0));
+  EXPECT_TRUE(steps_.GetSteps().empty());
+}
+
+TEST_F(FileSteps, AFailureStopsTheRunWithWhatWasDoneBefore) {
+  const HString source = Make("source", "text");
+  steps_.AddCopy(source, directory_.Path("first"));
+  steps_.AddCopy(source, directory_.Path("source/below"));
+  steps_.AddRemove(source);
+  EXPECT_EQ(CodeOf([&] { steps_.PerformAll(); }), 202);
+  EXPECT_EQ(steps_.GetSteps().size(), 3u);
+  EXPECT_EQ(Contents("first"), "text");
+  EXPECT_EQ(Contents("source"), "text");
+}
+
+TEST(StoredPaths, AreBuiltFromSafePartsOnly) {
+  SetFileDirectory("/data");
+  const auto build = [](auto function, auto... parts) {
+    HString path;
+    return std::string(function(path, parts...) ? path.GetText() : "refused");
+  };
+  const auto numbers = [&](const char* name, uint32_t id1, uint32_t id2) { return build(MakeDataPath, name, id1, id2); };
+  EXPECT_EQ(numbers("Address", 12, 0), "/data/Address/12");
+  EXPECT_EQ(numbers("Address", 3'000'000'000, 5), "/data/Address/3000000000/5");
+  EXPECT_EQ(numbers("Address", 0, 5), "refused");
+  EXPECT_EQ(numbers("../xn5", 1, 0), "refused");
+  EXPECT_EQ(build(MakeDataPath2, "Mail", "Draft", 0u, 4u), "/data/Mail/Draft/4");
+  EXPECT_EQ(build(MakeDataPath3, "Page", 4u, "logo.gif"), "/data/Page/4/logo.gif");
+  for (const char* name : {"..", ".", "a/b", "a\\b", ""})
+    EXPECT_EQ(build(MakeDataPath3, "Page", 4u, name), "refused") << name;
+  SetFileDirectory("");
+}
+
+}  // namespace
