@@ -12,12 +12,29 @@ namespace {
 // The charsets that a request may ask for, as the head names them.
 constexpr std::string_view kRequestCharsets[] = {"Shift_JIS", "UTF-8", "EUC-JP", "ISO-2022-JP"};
 
+constexpr struct {
+  int32_t status;
+  const char* reason;
+} kStatuses[] = {
+    {302, "Found"},
+    {404, "Not Found"},
+    {405, "Method Not Allowed"},
+    {503, "Service Unavailable"},
+};
+
 constexpr char kCharsetMark[] = "charset=";
 
 bool HasControlCharacter(std::string_view text) {
-  return std::any_of(text.begin(), text.end(), [](char c) {
-    return static_cast<unsigned char>(c) < 32 || c == 127;
-  });
+  return std::any_of(text.begin(), text.end(),
+                     [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; });
+}
+
+std::string GetStatusLine(int32_t status) {
+  std::string line = "Status: " + std::to_string(status);
+  for (const auto& known : kStatuses) {
+    if (known.status == status) line += std::string(" ") + known.reason;
+  }
+  return line;
 }
 
 // Whether pages are made of such a type, so that the reader must know its charset.
@@ -58,8 +75,8 @@ void HAnswer::SetType(const HString& type) {
   type_ = type;
   const int32_t mark = type.FindNoCase(kCharsetMark);
   if (mark < 0) return;
-  HString charset = type.MidFrom(mark + static_cast<int32_t>(sizeof kCharsetMark - 1))
-                        .SpanExcluding("; \t");
+  HString charset =
+      type.MidFrom(mark + static_cast<int32_t>(sizeof kCharsetMark - 1)).SpanExcluding("; \t");
   charset.TrimChar('"');
   if (!charset_requested_ && !charset.IsEmpty()) charset_ = charset;
   type_ = type.Left(mark);
@@ -69,7 +86,7 @@ void HAnswer::SetType(const HString& type) {
 
 void HAnswer::SetEncoding(const HString& name) {
   const int32_t end = name.FindChar(';');
-  charset_ = end < 0 ? name : name.Left(end);
+  if (!charset_requested_) charset_ = end < 0 ? name : name.Left(end);
   references_ = end >= 0 && name.MidFrom(end + 1).CompareNoCase("NCR") == 0;
 }
 
@@ -110,7 +127,7 @@ void HAnswer::Send(int32_t status, bool with_body) {
   sent_ = true;
   if (!command_line_) {
     std::string head;
-    if (status) head += "Status: " + std::to_string(status) + "\r\n";
+    if (status) head += GetStatusLine(status) + "\r\n";
     for (const HeaderLine& line : header_) head += line.text + "\r\n";
     if (!HasHeaderLine("Location")) head += GetTypeLine() + "\r\n";
     head += "\r\n";

@@ -7,8 +7,8 @@
 
 #include "foundation/string.h"
 
-// The answer while it is made: the lines of its head and the text of its page. What everybody may do
-// with it stands in response.h; this class is for the server that drives the request.
+// The answer while it is made: the lines of its head and the text of its page. What everybody may
+// do with it stands in response.h; this class is for the server that drives the request.
 class HAnswer {
  public:
   static HAnswer& GetInstance();

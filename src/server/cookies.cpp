@@ -54,8 +54,8 @@ void WriteCookieLine(const char* name, const HString& value, const CookieOptions
   if (options.expires) line += "; expires=" + FormatExpiry(options.expires);
   const std::string path =
       options.path.IsEmpty() ? GetScriptFolder() : std::string(options.path.View());
-  for (const std::string_view part : {std::string_view(name), value.View(), std::string_view(path),
-                                      options.domain.View()}) {
+  for (const std::string_view part :
+       {std::string_view(name), value.View(), std::string_view(path), options.domain.View()}) {
     if (part.find(';') != std::string_view::npos) throw HServerException(101);
   }
   line += "; path=" + path;

@@ -49,8 +49,7 @@ HTokenStore& GetTokenStore() {
 
 bool HTokenStore::IsAlive(const std::string& path) const {
   const auto status = platform::GetStatus(path);
-  return status && !status->is_directory &&
-         status->modified + lifetime_ >= platform::Now().seconds;
+  return status && !status->is_directory && status->modified + lifetime_ >= platform::Now().seconds;
 }
 
 uint32_t HTokenStore::ReadToken(const HString& token) const {

@@ -57,7 +57,8 @@ int32_t HRequestBody::Read(char* buffer, int32_t size) {
 std::string HRequestBody::ReadAll() {
   std::string text;
   char block[16384];
-  while (const int32_t size = Read(block, sizeof block)) text.append(block, static_cast<size_t>(size));
+  while (const int32_t size = Read(block, sizeof block))
+    text.append(block, static_cast<size_t>(size));
   return text;
 }
 

@@ -22,8 +22,8 @@ class HRequestBody {
   int32_t rest_;
 };
 
-// Takes a multipart form apart while it comes in: texts go to the caller, files to the disk, so that
-// memory does not grow with an upload.
+// Takes a multipart form apart while it comes in: texts go to the caller, files to the disk, so
+// that memory does not grow with an upload.
 class HMultiPartReader {
  public:
   HMultiPartReader(HRequestBody& body, const HString& content_type);

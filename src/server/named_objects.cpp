@@ -46,8 +46,8 @@ HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind vie
   return RequireView(child, view);
 }
 
-HObject* GetOrCreateRelation(HObject* object, const char* name, int32_t kind,
-                             const char* peer_name, const char* class_name) {
+HObject* GetOrCreateRelation(HObject* object, const char* name, int32_t kind, const char* peer_name,
+                             const char* class_name) {
   HTarget* target = AsTarget(object);
   if (!target) throw HServerException(kMissing);
   if (HObject* relation = target->GetRelation(name)) return relation;

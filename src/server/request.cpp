@@ -18,12 +18,14 @@ constexpr Named<RequestMethod> kMethods[] = {
 // The client writes the host's name itself, and it ends up in links and mails.
 bool IsHostName(const HString& name) {
   return !name.IsEmpty() && std::all_of(name.begin(), name.end(), [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-           c == '.' || c == '-' || c == ':' || c == '[' || c == ']';
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '.' ||
+           c == '-' || c == ':' || c == '[' || c == ']';
   });
 }
 
-bool IsSwitchedOn(const HString& variable) { return variable == "1" || !variable.CompareNoCase("on"); }
+bool IsSwitchedOn(const HString& variable) {
+  return variable == "1" || !variable.CompareNoCase("on");
+}
 
 }  // namespace
 

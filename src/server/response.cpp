@@ -73,7 +73,8 @@ void SendStoredFile(std::span<const HString> path_parts, const HString& file_nam
 
   char block[65536];
   while (const int32_t size = file.Read(block, sizeof block)) {
-    if (std::fwrite(block, 1, static_cast<size_t>(size), stdout) != static_cast<size_t>(size)) break;
+    if (std::fwrite(block, 1, static_cast<size_t>(size), stdout) != static_cast<size_t>(size))
+      break;
   }
   std::fflush(stdout);
 }

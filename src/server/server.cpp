@@ -149,9 +149,8 @@ bool HServer::Prepare(int argument_count, char** arguments) {
 }
 
 void HServer::ParseRequest(int argument_count, char** arguments) {
-  HArgumentReader reader([this](HProperty& argument, const HString& text) {
-    SetArgumentText(argument, text);
-  });
+  HArgumentReader reader(
+      [this](HProperty& argument, const HString& text) { SetArgumentText(argument, text); });
   if (IsCommandLine()) {
     reader.ReadCommandLine(argument_count, arguments);
   } else {
@@ -323,8 +322,10 @@ void HServer::InitUserDirectory() {
 
 void HServer::SetLogContext() {
   constexpr const char* kMethodNames[] = {"", "POST", "GET", "HEAD"};
-  const HString page = page_.IsEmpty() ? HCGIArgs::GetInstance().GetValue("page").GetString() : page_;
-  LogSetContext(GetCurrentSystem().GetRequestTime(), GetSetting("Server", "HostedDomain").GetString(),
+  const HString page =
+      page_.IsEmpty() ? HCGIArgs::GetInstance().GetValue("page").GetString() : page_;
+  LogSetContext(GetCurrentSystem().GetRequestTime(),
+                GetSetting("Server", "HostedDomain").GetString(),
                 kMethodNames[static_cast<int32_t>(method_)], page);
 }
 

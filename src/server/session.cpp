@@ -34,7 +34,8 @@ void RemoveExpiredLike(const HString& id) {
   std::vector<platform::DirectoryEntry> entries;
   platform::ListDirectory(GetSessionDirectory().GetText(), entries);
   for (const auto& entry : entries) {
-    if (!entry.is_directory && entry.name.starts_with(id.Left(2).View()) && HasExpired(entry.path)) {
+    if (!entry.is_directory && entry.name.starts_with(id.Left(2).View()) &&
+        HasExpired(entry.path)) {
       platform::RemoveFile(entry.path);
     }
   }

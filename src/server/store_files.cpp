@@ -41,9 +41,9 @@ bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
     SetErrorInfo(path);
     return false;
   }
-  const bool writes = !read_only_ && (options.mode == HDatabaseEntry::kWrite ||
-                                      (options.mode != HDatabaseEntry::kRead &&
-                                       GetCurrentServer().IsPost()));
+  const bool writes =
+      !read_only_ && (options.mode == HDatabaseEntry::kWrite ||
+                      (options.mode != HDatabaseEntry::kRead && GetCurrentServer().IsPost()));
   HDatabaseException error;
   if (store.Open(path, writes ? HDatabase::kReadWrite : HDatabase::kReadOnly, &error,
                  options.busy_seconds,
@@ -51,8 +51,8 @@ bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
     return true;
   }
   ReportDatabaseError(store, path);
-  const bool busy = error.GetCause() == kFileErrorSharingViolation ||
-                    error.GetCause() == kFileErrorLockViolation;
+  const bool busy =
+      error.GetCause() == kFileErrorSharingViolation || error.GetCause() == kFileErrorLockViolation;
   throw HServerException(busy ? kBusy : kCannotOpen);
 }
 
@@ -85,8 +85,7 @@ void HSystem::ReportDatabaseError(HDatabase& store, const HString& name) {
 }
 
 int64_t HSystem::GetMinimumDiskFreeSpace() const {
-  const HString text =
-      GetCurrentServer().GetSetting("System", "MinimumDiskFreeSpace").GetString();
+  const HString text = GetCurrentServer().GetSetting("System", "MinimumDiskFreeSpace").GetString();
   return std::strtoll(text.GetText(), nullptr, 10);
 }
 

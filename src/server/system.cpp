@@ -83,7 +83,8 @@ HValue HSystem::CallMethod(const char* name, const HArgs& arguments) {
   if (!name || !IsSameName(name, "SendFile")) return HObject::CallMethod(name, arguments);
   if (arguments.GetCount() < 2) return HValue();
   std::vector<HString> parts;
-  for (int32_t i = 1; i < arguments.GetCount(); ++i) parts.push_back(arguments.GetAt(i).GetString());
+  for (int32_t i = 1; i < arguments.GetCount(); ++i)
+    parts.push_back(arguments.GetAt(i).GetString());
   SendStoredFile(parts, arguments.GetAt(0).GetString());
   return HValue();
 }

@@ -50,8 +50,7 @@ HFileItem& HMultiPart::Require(std::string_view name) const {
   return *item;
 }
 
-HFileItem& HMultiPart::AddFile(const HString& name, const HString& file_name,
-                               const HString& type) {
+HFileItem& HMultiPart::AddFile(const HString& name, const HString& file_name, const HString& type) {
   HFileItem& item = *items_.NewItem();
   item.name = name;
   item.file_name = CleanFileName(file_name);

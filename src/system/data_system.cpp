@@ -143,9 +143,9 @@ void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
   store.owner = user_id;
   store.name = HString::Formatted("%s/%lu", kPersonal, user_id);
   MakeEmptyStore(store);
-  if (!OpenDatabaseFile(store.store, store.name, {.mode = HDatabaseEntry::kWrite,
-                                                  .busy_seconds = kBusySeconds,
-                                                  .allow_shared = true})) {
+  if (!OpenDatabaseFile(
+          store.store, store.name,
+          {.mode = HDatabaseEntry::kWrite, .busy_seconds = kBusySeconds, .allow_shared = true})) {
     throw HServerException(kCannotCreate);
   }
 }

@@ -15,8 +15,8 @@ namespace {
 
 // The objects that the main store keeps by name.
 constexpr std::string_view kMainObjects[] = {
-    "Plexon", "Config",   "Users",    "Groups", "Facilities", "FacilityGroups",
-    "Projects", "Bookmark", "Smart", "DBUser",
+    "Plexon",         "Config",   "Users",    "Groups", "Facilities",
+    "FacilityGroups", "Projects", "Bookmark", "Smart",  "DBUser",
 };
 
 bool IsMainObject(const char* name) {

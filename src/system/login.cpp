@@ -105,7 +105,8 @@ bool HGeneralSystem::AutoLogin() {
       const auto user_id = static_cast<uint32_t>(std::strtoul(key.GetText(), nullptr, 10));
       HTarget* user = FindUser(user_id);
       if (user && MayLogin(*user) &&
-          key == HString::Formatted("%lu:%s", user_id, KeyedDigest("login", GetPasswordHash(*user)))) {
+          key ==
+              HString::Formatted("%lu:%s", user_id, KeyedDigest("login", GetPasswordHash(*user)))) {
         SetLoginUser(user_id);
         return true;
       }

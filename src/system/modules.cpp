@@ -7,8 +7,8 @@
 namespace {
 
 constexpr const char* kModules[] = {
-    "Basic",   "WorkFlow", "Report", "Project",  "Library", "Schedule", "Where",
-    "MyFolder", "Mail",    "ToDo",   "Bulletin", "Address", "UserList",
+    "Basic",    "WorkFlow", "Report", "Project",  "Library", "Schedule", "Where",
+    "MyFolder", "Mail",     "ToDo",   "Bulletin", "Address", "UserList",
 };
 
 bool (*module_filter)(const char* name) = nullptr;

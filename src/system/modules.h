@@ -2,8 +2,8 @@
 
 #include "objectdb/object.h"
 
-// The application modules of the installation. A module is there when its marker file is; phones add
-// a filter of their own. Pages read the property of each name: 1 or empty.
+// The application modules of the installation. A module is there when its marker file is; phones
+// add a filter of their own. Pages read the property of each name: 1 or empty.
 class HQXModules : public HObject {
  public:
   HValue GetProperty(const char* name) override;

@@ -71,8 +71,7 @@ bool Unseal(std::string_view sealed, std::string& text) {
   if (sealed.size() < kNonceSize + kTagSize) return false;
   const std::string key = GetKey("seal");
   std::string tag(sealed.substr(sealed.size() - kTagSize));
-  const std::string_view body =
-      sealed.substr(kNonceSize, sealed.size() - kNonceSize - kTagSize);
+  const std::string_view body = sealed.substr(kNonceSize, sealed.size() - kNonceSize - kTagSize);
   text.resize(body.size());
   const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
   int size = 0;
@@ -100,8 +99,7 @@ HString SealSecret(const HString& text) {
                           Bytes(sealed)) ||
       !EVP_EncryptUpdate(cipher.get(), body, &size, Bytes(text.View()), text.GetLength()) ||
       !EVP_EncryptFinal_ex(cipher.get(), body + size, &size) ||
-      !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, kTagSize,
-                           body + text.GetLength())) {
+      !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, kTagSize, body + text.GetLength())) {
     throw HServerException(101);
   }
   return std::string(kSealed) + EncodeBase64(sealed);

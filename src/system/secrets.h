@@ -3,8 +3,8 @@
 #include "foundation/string.h"
 
 // Secrets that the system must be able to read again, such as the passwords of mail accounts, are
-// sealed with the installation's own key. The key lies outside the data, in "xn5p/installation.key",
-// so that a copy of the data gives nothing away.
+// sealed with the installation's own key. The key lies outside the data, in
+// "xn5p/installation.key", so that a copy of the data gives nothing away.
 
 // The text as it may be stored; an empty text stays empty.
 HString SealSecret(const HString& text);

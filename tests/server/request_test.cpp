@@ -1,0 +1,228 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "foundation/charset.h"
+#include "foundation/exception.h"
+#include "foundation/text_functions.h"
+#include "foundation/vector.h"
+#include "objectdb/target.h"
+#include "request_process.h"
+#include "server/arguments.h"
+#include "server/cookies.h"
+#include "server/response.h"
+#include "server/uploads.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+void Say(std::string_view text) {
+  WriteResponseHead("text/html");
+  WriteOutput(text);
+}
+
+// Writes every argument with its type, so that a test sees what a page sees.
+void SayArguments(const HProperties&) {
+  for (const HProperty& argument : HCGIArgs::GetInstance()) {
+    Say(HString::Formatted("[%s=%s:%d]", argument.name, argument.value.GetString(),
+                           static_cast<int32_t>(argument.value.GetType())));
+  }
+}
+
+class RequestTest : public testing::Test {
+ protected:
+  std::string Get(const std::string& query) { return Serve(directory_, {.query = query}, pages_); }
+  std::string Post(const std::string& body, const std::string& query = "") {
+    return Serve(directory_, {.method = "POST", .query = query, .body = body}, pages_);
+  }
+
+  UserDirectory directory_;
+  Pages pages_{
+      {"i", [](const HProperties&) { Say("first page"); }},
+      {"args", SayArguments},
+      {"silent", [](const HProperties&) {}},
+      {"er",
+       [](const HProperties& variables) {
+         Say("sorry " + std::string(variables.GetValue("ErrorCode").GetString().View()));
+       }},
+      {"Login", [](const HProperties&) { Say("please log in"); }},
+      {"fail",
+       [](const HProperties&) {
+         Say("half a page");
+         throw HQXException(13722);
+       }},
+  };
+};
+
+TEST_F(RequestTest, ServesOnlyTheMethodsItKnows) {
+  for (const char* method : {"GET", "post", "Head"}) {
+    EXPECT_THAT(Serve(directory_, {.method = method}, pages_), HasSubstr("Content-Type: text/html"))
+        << method;
+  }
+  EXPECT_THAT(Serve(directory_, {.method = "PUT"}, pages_),
+              AllOf(StartsWith("Status: 405 Method Not Allowed\r\n"),
+                    HasSubstr("Allow: GET, HEAD, POST\r\n"), Not(HasSubstr("first page"))));
+  EXPECT_THAT(Serve(directory_, {.method = "", .variables = {{"REQUEST_METHOD", ""}}}, pages_),
+              StartsWith("Status: 405"));
+}
+
+TEST_F(RequestTest, TextBecomesANumberOnlyWhenNothingOfItIsLost) {
+  EXPECT_THAT(
+      Get("p=args&n=12&zero=007&plus=%2B5&phone=0312345678&big=3000000000&d=da.2024.5.1&e="),
+      HasSubstr("[n=12:1][zero=007:3][plus=+5:3][phone=0312345678:3][big=3000000000:3]"
+                "[d=da.2024.5.1:5][e=:3]"));
+}
+
+// What a phone sends in the page's charset arrives whole, with what that charset lacks as
+// references.
+TEST_F(RequestTest, AFormSpeaksShiftJisOrUtf8AndTheBytesTellWhich) {
+  const std::string text = "日本語 é 😀 ｶﾅ";
+  const std::string sjis(Utf8ToShiftJis(text).View());
+  const struct {
+    const char* name;
+    std::string body;
+    std::string expected;
+  } cases[] = {
+      {"Shift_JIS with references", "t=" + std::string(UrlEncodeForm(sjis).View()), text},
+      {"UTF-8", "t=" + std::string(UrlEncodeForm(text).View()), text},
+      {"half-width katakana alone", "t=%C4%DE%B1%B2", "ﾄﾞｱｲ"},
+      {"markup stays as it was typed", "t=%26%2360%3Bb%26%2362%3B", "&#60;b&#62;"},
+  };
+  for (const auto& test : cases) {
+    EXPECT_THAT(Post(test.body, "p=args"), HasSubstr("[t=" + test.expected + ":3]")) << test.name;
+  }
+}
+
+TEST_F(RequestTest, TheHeadNamesTheCharsetOfTheBytes) {
+  pages_["jp"] = [](const HProperties&) {
+    SetOutputEncoding("Shift_JIS;NCR");
+    Say("漢é");
+  };
+  EXPECT_THAT(Get("p=jp"), AllOf(HasSubstr("charset=Shift_JIS"), HasSubstr("\x8A\xBF&#233;")));
+  pages_["utf8"] = [](const HProperties&) {
+    SetOutputEncoding("Shift_JIS;NCR");
+    WriteResponseHead("text/html; charset=UTF-8");
+    WriteOutput("漢é");
+  };
+  EXPECT_THAT(Get("p=utf8"), AllOf(HasSubstr("charset=UTF-8"), HasSubstr("漢é")));
+  EXPECT_THAT(Get("p=utf8&oencoding=euc-jp"),
+              AllOf(HasSubstr("charset=EUC-JP"), HasSubstr("\xB4\xC1")));
+}
+
+TEST_F(RequestTest, AnErrorLeavesNoHalfPage) {
+  EXPECT_THAT(Get("p=fail"), AllOf(HasSubstr("X-Tarvex-Error: 13722\r\n"), HasSubstr("sorry 13722"),
+                                   Not(HasSubstr("half a page"))));
+  EXPECT_THAT(Get("p=nowhere"), AllOf(StartsWith("Status: 404"), HasSubstr("sorry 302")));
+  pages_["er"] = [](const HProperties&) { throw 7; };
+  EXPECT_THAT(Get("p=fail"), HasSubstr("Error : 13722"));
+}
+
+TEST_F(RequestTest, AThrownPageRunsInstead) {
+  pages_["private"] = [](const HProperties&) { throw "Login"; };
+  EXPECT_THAT(Get("p=private"),
+              AllOf(HasSubstr("please log in"), Not(HasSubstr("X-Tarvex-Error"))));
+  pages_["a"] = [](const HProperties&) { throw HSwitchPageException("b"); };
+  pages_["b"] = [](const HProperties&) { throw HSwitchPageException("a"); };
+  EXPECT_THAT(Get("p=a"), HasSubstr("sorry 101"));
+}
+
+TEST_F(RequestTest, AFormWithoutAPageOfItsOwnLeadsOn) {
+  EXPECT_THAT(Post("", "p=silent"),
+              HasSubstr("Location: http://phone.example/cgi/mobigate.exe\r\n"));
+  pages_["next"] = [](const HProperties&) {
+    GetCurrentSystem().SetProperty("RedirectTo", "p=i&x=1");
+  };
+  EXPECT_THAT(Post("", "p=next"),
+              HasSubstr("Location: http://phone.example/cgi/mobigate.exe?p=i&x=1\r\n"));
+  pages_["evil"] = [](const HProperties&) {
+    GetCurrentSystem().SetProperty("RedirectTo", "x\r\nSet-Cookie: a=b");
+  };
+  EXPECT_THAT(Post("", "p=evil"), Not(HasSubstr("\nSet-Cookie: a=b")));
+}
+
+TEST_F(RequestTest, ACommandLineHasNoHeadAndTellsErrorsInPlainText) {
+  EXPECT_EQ(Serve(directory_, {.method = "", .words = {"p=args", "b", "c="}}, pages_),
+            "[p=args:3][b=1:1]");
+  EXPECT_EQ(Serve(directory_, {.method = "", .words = {"p=fail"}}, pages_), "Error : 13722\n");
+}
+
+TEST_F(RequestTest, MaintenanceAndFaultPointsStopARequest) {
+  directory_.Write("debug.ini", "[Debug]\nThrowPoint=InitPage\nThrowException=42\n");
+  EXPECT_THAT(Get(""), HasSubstr("sorry 42"));
+  directory_.Write("xn5/data/maintenance", "0:00-24:00\n");
+  EXPECT_THAT(Get(""), AllOf(StartsWith("Status: 503"), HasSubstr("Maintenance")));
+}
+
+TEST_F(RequestTest, ASessionKeepsValuesAndIsHeldByOneRequest) {
+  pages_["start"] = [](const HProperties&) {
+    GetCurrentSystem().CreateSession().GetValues().SetProperty("Count", 1);
+    Say("id=" + std::string(GetCurrentSystem().GetSession()->GetId().View()) + ";");
+  };
+  pages_["count"] = [](const HProperties&) {
+    HSession* session = GetCurrentSystem().GetSession();
+    Say(session ? session->GetValues().GetProperty("Count").GetString() : HString("no session"));
+  };
+  const std::string answer = Get("p=start");
+  const std::string id = answer.substr(answer.find("id=") + 3, 40);
+  ASSERT_EQ(directory_.CountFiles("xn5/session"), 1U);
+  const auto get_with = [&](const std::string& cookie) {
+    return Serve(directory_, {.query = "p=count", .variables = {{"HTTP_COOKIE", cookie}}}, pages_);
+  };
+  EXPECT_THAT(get_with("x=y; QXSESSID=" + id), HasSubstr("\r\n\r\n1"));
+  EXPECT_THAT(get_with("QXSESSID=../session/" + id), HasSubstr("no session"));
+
+  pages_["out"] = [](const HProperties&) {
+    GetCurrentSystem().DeleteSession();
+    throw 5;
+  };
+  Serve(directory_, {.query = "p=out", .variables = {{"HTTP_COOKIE", "QXSESSID=" + id}}}, pages_);
+  EXPECT_EQ(directory_.CountFiles("xn5/session"), 0U);
+}
+
+std::string Part(const std::string& disposition, const std::string& content) {
+  return "--XX\r\nContent-Disposition: form-data; " + disposition + "\r\n\r\n" + content + "\r\n";
+}
+
+TEST_F(RequestTest, UploadsGoToTheDiskAndAreGoneUnlessSomebodyMovesThem) {
+  const std::string content = std::string(300000, 'x') + "\r\n--X\r\n--XY";
+  pages_["up"] = [](const HProperties&) {
+    HFileItem& item = HMultiPart::GetInstance().Require("file");
+    Say(HString::Formatted("%s %lu %d", item.file_name, item.size,
+                           HMultiPart::GetInstance().GetCount()));
+    GetCurrentSystem().GetFileTransaction().AddStoredFile(&item.file, "Cabinet", 7);
+  };
+  const std::string body =
+      Part("name=\"UseIFrame\"", "1") + Part("name=\"blank\"; filename=\"\"", "") +
+      Part("name=\"File\"; filename=\"C:\\docs\\a.txt\"", content) + "--XX--\r\n";
+  Request request{
+      .method = "POST", .query = "p=up", .body = body, .type = "multipart/form-data; boundary=XX"};
+  EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("a.txt 300011 1"));
+  EXPECT_EQ(directory_.Read("xn5/file/Cabinet/7"), content);
+  EXPECT_EQ(directory_.CountFiles("xn5/tmp"), 0U);
+
+  directory_.Write("debug.ini", "[Debug]\nThrowPoint=PostScript\nThrowException=9\n");
+  EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("sorry 9"));
+  EXPECT_EQ(directory_.CountFiles("xn5/tmp"), 0U);
+
+  request.body.resize(1000);
+  request.variables["CONTENT_LENGTH"] = "2000";
+  EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("sorry 10601"));
+}
+
+TEST_F(RequestTest, StoredFilesAreSentWithATypeOfOurChoice) {
+  directory_.Write("xn5/file/Cabinet/7", "<script>");
+  pages_["file"] = [](const HProperties&) {
+    const HValue name = HCGIArgs::GetInstance().GetValue("name");
+    const HValue id = HCGIArgs::GetInstance().GetValue("id");
+    GetCurrentSystem().CallMethod("SendFile", HArgs{name, "Cabinet", id});
+  };
+  EXPECT_THAT(Get("p=file&id=7&name=a.html&type=text"),
+              AllOf(HasSubstr("Content-Type: text/html"),
+                    HasSubstr("Content-Disposition: attachment"), HasSubstr("\r\n\r\n<script>")));
+  EXPECT_THAT(Get("p=file&id=../../qx.ini&name=a.txt"), HasSubstr("sorry 10302"));
+}
+
+}  // namespace
