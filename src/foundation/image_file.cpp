@@ -1,6 +1,8 @@
 #include "foundation/image_file.h"
 
 #include <algorithm>
+#include <bit>
+#include <string>
 
 #include "foundation/exception.h"
 #include "foundation/file.h"
@@ -23,50 +25,46 @@ bool HasExtension(const HString& name, const std::string_view (&extensions)[Coun
                              [&](std::string_view e) { return IsSameName(extension, e); });
 }
 
-// The marks that open the parts of a JPEG file.
-constexpr uint16_t kStartOfImage = 0xFFD8;
-constexpr uint16_t kStartOfScan = 0xFFDA;
-constexpr uint16_t kApplicationData = 0xFFE1;
+// Numbers of an image file; what lies beyond its end reads as 0.
+class ImageReader {
+ public:
+  explicit ImageReader(std::string_view bytes) : bytes_(bytes) {}
 
-// Reads the camera's notes, which are a small TIFF file of their own.
-int32_t ReadOrientation(HFile& file) {
-  constexpr uint16_t kOrientation = 0x0112;
-  constexpr uint16_t kShort = 3;
-  char head[8] = {};
-  file.Read(head, sizeof head);
-  const std::string_view notes(head, sizeof head);
-  const bool little_endian = notes.ends_with("II");
-  if (!notes.starts_with(std::string_view("Exif\0\0", 6))) return 0;
-  if (!little_endian && !notes.ends_with("MM")) return 0;
-  if (file.ReadUInt16(little_endian) != 42) return 0;
-  constexpr int32_t kReadOfNotes = 8;
-  file.Seek(int64_t{file.ReadUInt32(little_endian)} - kReadOfNotes, SEEK_CUR);
-  for (int32_t entries = file.ReadUInt16(little_endian); entries > 0; --entries) {
-    const uint16_t tag = file.ReadUInt16(little_endian);
-    const uint16_t type = file.ReadUInt16(little_endian);
-    const uint32_t count = file.ReadUInt32(little_endian);
-    if (tag == 0 || type == 0) return 0;
-    if (tag == kOrientation) {
-      const uint16_t orientation =
-          type == kShort && count == 1 ? file.ReadUInt16(little_endian) : 0;
-      return orientation <= 8 ? orientation : 0;
+  void SetByteOrder(std::endian order) { order_ = order; }
+  bool IsAtEnd() const { return bytes_.empty(); }
+  void Skip(size_t size) { bytes_.remove_prefix(std::min(size, bytes_.size())); }
+  std::string_view Take(size_t size) {
+    const std::string_view taken = bytes_.substr(0, size);
+    Skip(size);
+    return taken;
+  }
+  uint32_t Read(size_t size) {
+    uint32_t number = 0;
+    if (bytes_.size() >= size) {
+      for (size_t i = 0; i < size; ++i)
+        number = number << 8 |
+                 static_cast<uint8_t>(bytes_[order_ == std::endian::big ? i : size - 1 - i]);
     }
-    file.Seek(4, SEEK_CUR);
+    Skip(size);
+    return number;
   }
-  return 0;
-}
 
-int32_t FindOrientation(HFile& file) {
-  if (file.ReadUInt16(false) != kStartOfImage) return 0;
-  const int64_t end = file.GetLength();
-  while (file.GetPosition() < end) {
-    const uint16_t marker = file.ReadUInt16(false);
-    const uint16_t length = file.ReadUInt16(false);
-    if (marker == kStartOfScan || length < 2) return 0;
-    if (marker == kApplicationData) return ReadOrientation(file);
-    file.Seek(length - 2, SEEK_CUR);
+ private:
+  std::string_view bytes_;
+  std::endian order_ = std::endian::big;
+};
+
+// Leaves the reader behind the length of the segment that holds what the camera noted.
+bool FindExifSegment(ImageReader& image) {
+  if (image.Read(2) != 0xFFD8) return false;
+  while (!image.IsAtEnd()) {
+    const uint32_t marker = image.Read(2);
+    const uint32_t length = image.Read(2);
+    if (marker == 0xFFE1) return true;
+    if (marker == 0xFFDA) return false;
+    image.Skip(std::max<uint32_t>(length, 2) - 2);
   }
-  return 0;
+  return false;
 }
 
 }  // namespace
@@ -109,11 +107,41 @@ void RequireImageFile(const HString& path) {
   if (!GetImageFileType(path)) throw HQXException(kNotAnImage);
 }
 
+int32_t GetExifOrientation(std::string_view bytes) {
+  constexpr uint32_t kOrientation = 274;
+  constexpr uint32_t kShort = 3;
+
+  ImageReader image(bytes);
+  if (!FindExifSegment(image) || image.Take(6) != std::string_view("Exif\0\0", 6)) return 0;
+  const std::string_view order = image.Take(2);
+  if (order != "II" && order != "MM") return 0;
+  image.SetByteOrder(order == "II" ? std::endian::little : std::endian::big);
+  if (image.Read(2) != 42) return 0;
+  image.Skip(std::max<uint32_t>(image.Read(4), 8) - 8);  // counted from the byte order mark
+
+  for (uint32_t entries = image.Read(2); entries > 0; --entries) {
+    const uint32_t tag = image.Read(2);
+    const uint32_t type = image.Read(2);
+    const uint32_t count = image.Read(4);
+    if (tag == 0 || type == 0) return 0;
+    if (tag == kOrientation) {
+      const uint32_t value = image.Read(2);
+      return type == kShort && count == 1 && value < 9 ? static_cast<int32_t>(value) : 0;
+    }
+    image.Skip(4);
+  }
+  return 0;
+}
+
 int32_t GetJpegExifOrientation(const HString& path) {
+  // The notes stand at the start, behind at most a few segments of 64 KiB each.
+  constexpr int64_t kLongestHead = 1 << 20;
   HFile file;
   if (!file.Open(path, kFileRead | kFileDenyNone)) return 0;
   try {
-    return FindOrientation(file);
+    std::string head(static_cast<size_t>(std::min(file.GetLength(), kLongestHead)), '\0');
+    head.resize(static_cast<size_t>(file.Read(head.data(), static_cast<int32_t>(head.size()))));
+    return GetExifOrientation(head);
   } catch (const HFileException&) {
     return 0;
   }

@@ -26,6 +26,7 @@ bool IsGifSignature(std::string_view bytes);
 bool GetImageFileType(const HString& path);
 void RequireImageFile(const HString& path);
 
-// How a photograph must be turned to stand upright, 1 to 8 as cameras write it; 0 when the file is
-// no JPEG or doesn't say.
+// How a photograph must be turned to stand upright, 1 to 8 as its camera noted it; 0 when the file
+// or its bytes are no JPEG or don't say.
 int32_t GetJpegExifOrientation(const HString& path);
+int32_t GetExifOrientation(std::string_view jpeg);

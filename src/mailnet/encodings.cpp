@@ -3,7 +3,6 @@
 #include <unicode/ucnv.h>
 
 #include <algorithm>
-#include <bit>
 
 #include "foundation/named_table.h"
 #include "foundation/string_search.h"
@@ -33,48 +32,6 @@ size_t AlignToCharacter(std::string_view text, size_t position) {
   if (position >= text.size()) return text.size();
   while (position > 0 && Utf8IsTrail(text[position])) --position;
   return position;
-}
-
-// Numbers of an image file; what lies beyond its end reads as 0.
-class ImageReader {
- public:
-  explicit ImageReader(std::string_view bytes) : bytes_(bytes) {}
-
-  void SetByteOrder(std::endian order) { order_ = order; }
-  bool IsAtEnd() const { return bytes_.empty(); }
-  void Skip(size_t size) { bytes_.remove_prefix(std::min(size, bytes_.size())); }
-  std::string_view Take(size_t size) {
-    const std::string_view taken = bytes_.substr(0, size);
-    Skip(size);
-    return taken;
-  }
-  uint32_t Read(size_t size) {
-    uint32_t number = 0;
-    if (bytes_.size() >= size) {
-      for (size_t i = 0; i < size; ++i)
-        number = number << 8 |
-                 static_cast<uint8_t>(bytes_[order_ == std::endian::big ? i : size - 1 - i]);
-    }
-    Skip(size);
-    return number;
-  }
-
- private:
-  std::string_view bytes_;
-  std::endian order_ = std::endian::big;
-};
-
-// Leaves the reader behind the length of the segment that holds what the camera noted.
-bool FindExifSegment(ImageReader& image) {
-  if (image.Read(2) != 0xFFD8) return false;
-  while (!image.IsAtEnd()) {
-    const uint32_t marker = image.Read(2);
-    const uint32_t length = image.Read(2);
-    if (marker == 0xFFE1) return true;
-    if (marker == 0xFFDA) return false;
-    image.Skip(std::max<uint32_t>(length, 2) - 2);
-  }
-  return false;
 }
 
 }  // namespace
@@ -158,30 +115,4 @@ std::string CharsetEncoder::EncodeHead(std::string_view& text, size_t limit) con
   }
   text.remove_prefix(fitting);
   return head;
-}
-
-int32_t GetExifOrientation(std::string_view bytes) {
-  constexpr uint32_t kOrientation = 274;
-  constexpr uint32_t kShort = 3;
-
-  ImageReader image(bytes);
-  if (!FindExifSegment(image) || image.Take(6) != std::string_view("Exif\0\0", 6)) return 0;
-  const std::string_view order = image.Take(2);
-  if (order != "II" && order != "MM") return 0;
-  image.SetByteOrder(order == "II" ? std::endian::little : std::endian::big);
-  if (image.Read(2) != 42) return 0;
-  image.Skip(std::max<uint32_t>(image.Read(4), 8) - 8);  // counted from the byte order mark
-
-  for (uint32_t entries = image.Read(2); entries > 0; --entries) {
-    const uint32_t tag = image.Read(2);
-    const uint32_t type = image.Read(2);
-    const uint32_t count = image.Read(4);
-    if (tag == 0 || type == 0) return 0;
-    if (tag == kOrientation) {
-      const uint32_t value = image.Read(2);
-      return type == kShort && count == 1 && value < 9 ? static_cast<int32_t>(value) : 0;
-    }
-    image.Skip(4);
-  }
-  return 0;
 }

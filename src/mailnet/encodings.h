@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "foundation/charset.h"
+#include "foundation/image_file.h"
 #include "foundation/string.h"
 
 // The encodings of mail beside Base64 (see foundation/base64.h): bytes as printable text, and text in
@@ -44,6 +45,3 @@ class CharsetEncoder {
   HString name_;
   HConverter converter_;  // null for UTF-8
 };
-
-// The orientation of a JPEG image, 1 to 8, as its camera noted it; 0 when it did not.
-int32_t GetExifOrientation(std::string_view image);

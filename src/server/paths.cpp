@@ -3,11 +3,20 @@
 #include <filesystem>
 
 #include "foundation/file.h"
+#include "foundation/image_file.h"
 #include "server/server.h"
 
 namespace {
 
 HString GetUserPath(const char* path) { return GetCurrentServer().GetUserDirectory() + path; }
+
+bool MakePathByIds(HString& path, const char* area, uint32_t id, uint32_t second_id) {
+  std::vector<HString> parts{area};
+  for (uint32_t number : {id, second_id}) {
+    if (number) parts.emplace_back(std::to_string(number));
+  }
+  return MakeAttachedFilePath(path, parts);
+}
 
 }  // namespace
 
@@ -34,12 +43,13 @@ bool MakeAttachedFilePath(HString& path, std::span<const HString> parts) {
 }
 
 int64_t GetAttachedFileSizeByIds(const char* area, uint32_t id, uint32_t second_id) {
-  std::vector<HString> parts{area};
-  for (uint32_t number : {id, second_id}) {
-    if (number) parts.emplace_back(std::to_string(number));
-  }
   HString path;
   platform::FileStatus status;
-  if (!MakeAttachedFilePath(path, parts) || StatUtf8Path(path, status) != 0) return 0;
+  if (!MakePathByIds(path, area, id, second_id) || StatUtf8Path(path, status) != 0) return 0;
   return status.is_directory ? 0 : static_cast<int64_t>(status.size);
+}
+
+int32_t GetStoredImageOrientation(const char* area, uint32_t id, uint32_t second_id) {
+  HString path;
+  return MakePathByIds(path, area, id, second_id) ? GetJpegExifOrientation(path) : 0;
 }

@@ -20,3 +20,5 @@ void MakePrivateDirectory(const HString& path);
 bool MakeAttachedFilePath(HString& path, std::span<const HString> parts);
 // The size of a stored file; ids of 0 are left out; 0 when it is missing.
 int64_t GetAttachedFileSizeByIds(const char* area, uint32_t id, uint32_t second_id);
+// How the photograph in such a file must be turned, 1 to 8; 0 when it is none or doesn't say.
+int32_t GetStoredImageOrientation(const char* area, uint32_t id, uint32_t second_id);
