@@ -1,6 +1,7 @@
 #include "foundation/base64.h"
 
 #include <algorithm>
+#include <array>
 
 #include "foundation/exception.h"
 #include "foundation/text_checks.h"
@@ -9,13 +10,15 @@ namespace {
 
 constexpr char kAlphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-// The value of a character; -1 for "=" and whatever else is not in the alphabet.
-int ValueOf(char character) {
-  if (IsAsciiUpper(character)) return character - 'A';
-  if (IsAsciiLower(character)) return character - 'a' + 26;
-  if (character >= '0' && character <= '9') return character - '0' + 52;
-  return character == '+' ? 62 : character == '/' ? 63 : -1;
-}
+// The values of all characters; -1 for "=" and whatever else is not in the alphabet.
+constexpr std::array<int8_t, 256> kValues = [] {
+  std::array<int8_t, 256> values{};
+  values.fill(-1);
+  for (int8_t i = 0; i < 64; ++i) values[static_cast<uint8_t>(kAlphabet[i])] = i;
+  return values;
+}();
+
+int ValueOf(char character) { return kValues[static_cast<uint8_t>(character)]; }
 
 }  // namespace
 
@@ -41,21 +44,36 @@ std::string EncodeBase64(std::string_view bytes, int line_length) {
 }
 
 std::string DecodeBase64(std::string_view text) {
-  std::string bytes;
-  bytes.reserve(text.size() / 4 * 3);
+  std::string bytes(text.size() / 4 * 3, '\0');
+  char* end = bytes.data();
   uint32_t group = 0;
   int length = 0, valid = 0;
-  for (const char character : text) {
+  const auto put = [&end](uint32_t whole, int count) {
+    for (int i = 0; i < count; ++i) *end++ = static_cast<char>(whole >> (16 - 8 * i));
+  };
+  for (size_t i = 0; i < text.size();) {
+    // Nearly every group is whole and clean.
+    if (length == 0 && text.size() - i >= 4) {
+      const int a = ValueOf(text[i]), b = ValueOf(text[i + 1]);
+      const int c = ValueOf(text[i + 2]), d = ValueOf(text[i + 3]);
+      if ((a | b | c | d) >= 0) {
+        put(static_cast<uint32_t>(a << 18 | b << 12 | c << 6 | d), 3);
+        i += 4;
+        continue;
+      }
+    }
+    const char character = text[i++];
     if (character == '\0') break;
     if (character == '\r' || character == '\n' || character == ' ') continue;
     const int value = ValueOf(character);
     valid += value >= 0;
     group = group << 6 | static_cast<uint32_t>(std::max(value, 0));
     if (++length < 4) continue;
-    for (int i = 0; i < valid - 1; ++i) bytes += static_cast<char>(group >> (16 - 8 * i));
+    put(group, valid - 1);
     group = 0;
     length = valid = 0;
   }
+  bytes.resize(end - bytes.data());
   return bytes;
 }
 

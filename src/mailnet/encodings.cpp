@@ -87,7 +87,8 @@ bool CharsetEncoder::CanEncode(std::string_view text) const {
   if (!converter_) return true;
   HByteString bytes;
   bool unmappable = false;
-  return ConvertToCharset(text, converter_.get(), bytes, false, &unmappable) && !unmappable;
+  // Asked for references, the converter does not pass off similar characters as those of the text.
+  return ConvertToCharset(text, converter_.get(), bytes, true, &unmappable) && !unmappable;
 }
 
 std::string CharsetEncoder::EncodeHead(std::string_view& text, size_t limit) const {

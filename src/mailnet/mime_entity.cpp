@@ -215,7 +215,8 @@ bool CMIMEEntity::GetRawBody(CByteBuffer& out) const {
   const auto is = [encoding](const char* name) { return FindNoCaseAscii(encoding, name) >= 0; };
   const bool encoded = !is("7bit") && !is("8bit");
   if (encoded && is("base64")) {
-    out += DecodeBase64(GetBody());
+    std::string decoded = DecodeBase64(GetBody());
+    out.empty() ? out.swap(decoded) : void(out += decoded);  // attachments can be large
   } else if (encoded && is("quoted-printable")) {
     DecodeQuotedPrintable(out, DropLineEnd(GetBody()));
   } else {

@@ -1,0 +1,127 @@
+#pragma once
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "../foundation/temp_directory.h"
+#include "mailnet/socket_io.h"
+#include "platform/clock.h"
+#include "platform/environment.h"
+#include "platform/process.h"
+
+// Debian's own, which finds its packages.
+constexpr char kPython[] = "/usr/bin/python3";
+
+// A file that lies beside the tests.
+inline std::string GetTestFile(const std::string& name) {
+  return platform::ProgramDirectory() + "/../../tests/mailnet/" + name;
+}
+
+// Runs a program to its end and answers what it wrote.
+inline std::string RunProgram(const std::vector<std::string>& words) {
+  std::string output;
+  platform::Process process(words, "/");
+  const bool ended = process.WaitForEnd(60000, [&](std::string_view text) { output += text; });
+  if (!ended || process.ExitCode() != 0) throw std::runtime_error("failed: " + words[0]);
+  return output;
+}
+
+inline uint16_t FindFreePort() {
+  const int probe = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  bind(probe, reinterpret_cast<sockaddr*>(&address), size);
+  getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
+  close(probe);
+  return ntohs(address.sin_port);
+}
+
+// Real mail servers on this machine, for as long as it lives: Dovecot for fetching, and for sending
+// with log-in, which it relays to a sink that also takes mail directly. The user is "hanako" with the
+// password "himitsu". Their certificate is for "localhost" only, and trusted.
+class MailServers {
+ public:
+  MailServers() {
+    for (uint16_t* port : {&pop3, &pop3s, &smtp, &smtps, &sink}) *port = FindFreePort();
+    const std::string key = directory / "key.pem";
+    const std::string certificate = directory / "certificate.pem";
+    RunProgram({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1",
+                "-nodes", "-subj", "/CN=localhost", "-addext", "subjectAltName=DNS:localhost", "-days",
+                "2", "-keyout", key, "-out", certificate});
+    platform::SetEnvironment("SSL_CERT_FILE", certificate);
+
+    directory.Write("sink/.keep", "");
+    sink_process_ = std::make_unique<platform::Process>(
+        std::vector<std::string>{kPython, GetTestFile("smtp_sink.py"), std::to_string(sink),
+                                 directory / "sink"},
+        "/");
+    // Dovecot gives up root's rights for whoever the mailbox belongs to.
+    for (const char* folder : {"home", "mail/hanako", "mail/hanako/new", "mail/hanako/cur", "mail/hanako/tmp"}) {
+      directory.Write(std::string(folder) + "/.keep", "");
+      std::filesystem::permissions(directory / folder, std::filesystem::perms::all);
+    }
+    directory.Write("users", "hanako:{PLAIN}himitsu\n");
+    directory.Write("dovecot.conf", MakeConfiguration());
+    dovecot_process_ = std::make_unique<platform::Process>(
+        std::vector<std::string>{"dovecot", "-F", "-c", directory / "dovecot.conf"}, "/");
+    for (const uint16_t port : {pop3, pop3s, smtp, smtps, sink}) WaitFor(port);
+  }
+
+  // Puts a mail into the mailbox.
+  void Deliver(const std::string& name, const std::string& text) const {
+    directory.Write("mail/hanako/new/" + name, text);
+  }
+
+  const TempDirectory directory;
+  uint16_t pop3, pop3s, smtp, smtps, sink;
+
+ private:
+  std::string MakeConfiguration() const {
+    const bool root = getuid() == 0;
+    const std::string user = std::to_string(root ? 65534 : getuid());
+    const std::string group = std::to_string(root ? 65534 : getgid());
+    const std::string own = directory / "";
+    const auto listener = [](const char* name, uint16_t port, bool ssl) {
+      return std::string("  inet_listener ") + name + " {\n    port = " + std::to_string(port) +
+             (ssl ? "\n    ssl = yes" : "") + "\n  }\n";
+    };
+    std::string text =
+        "protocols = pop3 submission\nlisten = 127.0.0.1\nbase_dir = " + own + "run\nstate_dir = " +
+        own + "run\nlog_path = " + own + "dovecot.log\nssl = yes\nssl_cert = <" + own +
+        "certificate.pem\nssl_key = <" + own +
+        "key.pem\ndisable_plaintext_auth = no\nauth_failure_delay = 0\nauth_mechanisms = plain login cram-md5 apop\n"
+        "mail_location = maildir:" + own + "mail/%u\nfirst_valid_uid = 0\nfirst_valid_gid = 0\n"
+        "passdb {\n  driver = passwd-file\n  args = " + own + "users\n}\n"
+        "userdb {\n  driver = static\n  args = uid=" + user + " gid=" + group + " home=" + own +
+        "home\n}\nsubmission_relay_host = 127.0.0.1\nsubmission_relay_port = " + std::to_string(sink) +
+        "\nservice anvil {\n  unix_listener anvil-auth-penalty {\n    mode = 0\n  }\n}\nservice pop3-login {\n" + listener("pop3", pop3, false) + listener("pop3s", pop3s, true) +
+        "}\nservice submission-login {\n" + listener("submission", smtp, false) +
+        listener("submissions", smtps, true) + "}\n";
+    if (!root) {
+      const std::string name = RunProgram({"id", "-un"});
+      text += "default_internal_user = " + name + "default_login_user = " + name +
+              "default_internal_group = " + RunProgram({"id", "-gn"});
+      for (const char* service : {"anvil", "pop3-login", "submission-login", "stats"})
+        text += std::string("service ") + service + " {\n  chroot =\n}\n";
+    }
+    return text;
+  }
+
+  void WaitFor(uint16_t port) const {
+    for (int attempt = 0; attempt < 200; ++attempt) {
+      if (CSocketIO().ConnectDirect("127.0.0.1", port)) return;
+      platform::Sleep(50);
+    }
+    throw std::runtime_error("a mail server did not start: " + directory.Read("dovecot.log"));
+  }
+
+  std::unique_ptr<platform::Process> sink_process_, dovecot_process_;
+};
