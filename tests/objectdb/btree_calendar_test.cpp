@@ -10,8 +10,10 @@ namespace {
 
 class Holidays : public HBTreeCalendar<HBannerItem> {
  public:
+  static constexpr char kClassName[] = "Holidays";
+
   using HBTreeCalendar::HBTreeCalendar;
-  const char* GetClassName() const override { return "Holidays"; }
+  const char* GetClassName() const override { return kClassName; }
 
   uint32_t Enter(const HDate& first, const HDate& last) {
     HTarget* object = GetDatabase()->NewObject<HTarget>();
@@ -34,6 +36,7 @@ TEST(BTreeCalendar, FindsEveryStretchThatCoversADay) {
   SCOPED_TRACE(seed);
   std::mt19937 random(seed);
   MemoryDatabase database;
+  RegisterClasses<Holidays>();
   auto* calendar = database.NewObject<Holidays>();
   database.SetNamedObject(calendar, "Calendar");
   const auto any_day = [&] {
@@ -59,6 +62,7 @@ TEST(BTreeCalendar, FindsEveryStretchThatCoversADay) {
       model.erase(model.begin() + static_cast<std::ptrdiff_t>(at));
     }
     if (step % 20 != 0) continue;
+    calendar = database.Reload(calendar);
     const HDate day = any_day();
     std::vector<uint32_t> expected;
     for (const HBannerItem& item : model) {

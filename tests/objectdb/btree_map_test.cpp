@@ -51,6 +51,12 @@ TEST(BTreeMap, KeepsWhatAPlainListKeeps) {
   };
   const auto new_key = [&] { return static_cast<int32_t>(any(40)) - 20; };
 
+  const auto check = [&] {
+    ASSERT_EQ(map->GetProperty("Count").GetLong(), static_cast<int32_t>(model.size()));
+    ASSERT_EQ(Walk(*map, false), model);
+    ASSERT_EQ(Walk(*map, true), std::vector(model.rbegin(), model.rend()));
+  };
+
   for (int step = 0; step < 6000; ++step) {
     // The map grows to some hundred entries, shrinks to a few, and grows again.
     const bool grows = step / 1500 % 2 == 0;
@@ -95,9 +101,24 @@ TEST(BTreeMap, KeepsWhatAPlainListKeeps) {
       }
     }
     if (step % 100 != 0) continue;
-    ASSERT_EQ(map->GetProperty("Count").GetLong(), static_cast<int32_t>(model.size()));
-    ASSERT_EQ(Walk(*map, false), model);
-    ASSERT_EQ(Walk(*map, true), std::vector(model.rbegin(), model.rend()));
+    ASSERT_NO_FATAL_FAILURE(check());
+  }
+
+  // Three levels of nodes, and away again one by one.
+  while (model.size() < 9000) {
+    HTarget* object = database.NewObject<HTarget>();
+    const int32_t key = static_cast<int32_t>(any(2000));
+    ASSERT_TRUE(map->Add(HValue::TimeStamp(key), object));
+    insert({key, object->GetOID()});
+  }
+  map = database.Reload(map);
+  ASSERT_NO_FATAL_FAILURE(check());
+  while (!model.empty()) {
+    const size_t at = any(model.size());
+    ASSERT_TRUE(map->Remove(HValue::TimeStamp(model[at].key), model[at].oid));
+    model.erase(model.begin() + static_cast<std::ptrdiff_t>(at));
+    if (model.size() % 500 != 0) continue;
+    ASSERT_NO_FATAL_FAILURE(check());
   }
 
   map->RemoveAll();
