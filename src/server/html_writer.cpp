@@ -158,10 +158,14 @@ void WriteTextAsHtml(std::string_view text) {
   WriteOutput(html);
 }
 
-void WriteHtmlWithLinks(std::string_view text) {
+std::string MakeEscapedHtml(std::string_view text, bool links) {
   std::string html;
-  AppendWithLinks(html, text, {});
-  WriteOutput(html);
+  if (links) {
+    AppendWithLinks(html, text, {});
+  } else {
+    AppendEscaped(html, text, {});
+  }
+  return html;
 }
 
 void WriteHtmlTagStart(std::string_view name) { WriteOutput("<" + std::string(name)); }
@@ -171,9 +175,7 @@ void WriteHtmlTagEnd() { WriteOutput(">"); }
 void WriteHtmlEndTag(std::string_view name) { WriteOutput("</" + std::string(name) + ">"); }
 
 void WriteHtmlAttribute(std::string_view name, std::string_view text) {
-  std::string html = " " + std::string(name) + "=\"";
-  AppendEscaped(html, text, {});
-  WriteOutput(html + "\"");
+  WriteOutput(" " + std::string(name) + "=\"" + MakeEscapedHtml(text) + "\"");
 }
 
 void WriteHtmlValueAttribute(std::string_view text) { WriteHtmlAttribute("value", text); }

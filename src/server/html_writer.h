@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "foundation/date_time.h"
@@ -17,8 +18,8 @@ void WriteHtmlText(std::string_view text, int32_t column = 0, bool ampersand = t
                    bool apostrophe = false);
 // Every line in this way, with "<br>" and a line feed behind each; an empty text is one line.
 void WriteTextAsHtml(std::string_view text);
-// The text escaped as it is, with links for its addresses.
-void WriteHtmlWithLinks(std::string_view text);
+// A text escaped as above, on request with links for its addresses, for those who write it later.
+std::string MakeEscapedHtml(std::string_view text, bool links = false);
 
 // Tags: "<name", its attributes, ">" and at last "</name>".
 void WriteHtmlTagStart(std::string_view name);

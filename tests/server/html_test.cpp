@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include "request_process.h"
+#include "server/html_sanitizer.h"
+#include "server/html_text.h"
+#include "server/html_viewer.h"
+
+namespace {
+
+std::string Sanitize(const char* html) {
+  HHtmlSanitizer sanitizer;
+  sanitizer.Sanitize(html);
+  return sanitizer.GetResult().GetText();
+}
+
+TEST(HtmlText, TurnsIntoPlainTextAndBack) {
+  const struct {
+    const char* html;
+    const char* text;
+  } cases[] = {
+      {"<p title='a>b'>one<br>two<HR>three", "one\ntwo\nthree"},
+      {"a<style>b{}</style><script>'</p>'</script>c", "ac"},
+      {"&lt;b&gt;&nbsp;&quot;&amp;lt;&quot;", "<b> \"&lt;\""},
+      {"caf&eacute; &#28450;&#x5b57; AT&T", "café 漢字 AT&T"},
+      {"1 < 2 <3", "1 < 2 <3"},
+  };
+  for (const auto& test : cases) EXPECT_EQ(HtmlToPlainText(test.html), test.text) << test.html;
+  const char* const text = "a  <b>\r\n\n&amp; \"c\"";
+  EXPECT_EQ(PlainTextToHtml(text),
+            "a&nbsp;&nbsp;&lt;b&gt;<BR>\n<BR>\n&amp;amp;&nbsp;&quot;c&quot;");
+  EXPECT_EQ(HtmlToPlainText(PlainTextToHtml(text)), "a  <b>\n\n&amp; \"c\"");
+}
+
+TEST(HtmlSanitizer, HarmlessFormattingSurvives) {
+  const struct {
+    const char* html;
+    const char* result;
+  } cases[] = {
+      {"<P ALIGN=center>a<p>b", "<p align=\"center\">a</p><p>b</p>"},
+      {"<ul><li>a<li>b<ul><li>c</ul></ul>", "<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul>"},
+      {"<table border=1><tr><td>a</div><td>b<tr><td>c</table>d",
+       "<table border=\"1\"><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>d"},
+      {"<span style=\"color: rgb(255, 0, 16); position: fixed; font-family: 'ＭＳ ゴシック'\">x",
+       "<span style=\"color: #ff0010; font-family: 'ＭＳ ゴシック';\">x</span>"},
+      {"<a href='?p=x&amp;y=1' target=top>a</a><img src=http://a.example/b.png alt=\"&quot;\">",
+       "<a href=\"?p=x&amp;y=1\">a</a><img src=\"http://a.example/b.png\" alt=\"&quot;\">"},
+      {"<b><i>a</b>c</i>", "<b><i>a</i></b>c"},
+      {"<custom>a</custom> &lt;b&gt;", "a &lt;b&gt;"},
+  };
+  for (const auto& test : cases) EXPECT_EQ(Sanitize(test.html), test.result) << test.html;
+}
+
+// Tags that never end must neither fill the memory nor take the page's own markup with them.
+TEST(HtmlSanitizer, NestingHasAnEnd) {
+  std::string html;
+  for (int i = 0; i < 100000; ++i) html += "<div><b>";
+  const std::string result = Sanitize(html.c_str());
+  EXPECT_EQ(result.size(), 50 * (std::string("<div><b></b></div>").size()));
+  EXPECT_EQ(Sanitize("<script>x</script>"), "");
+}
+
+TEST(HtmlViewer, ShowsStoredTextWithLinksAndLines) {
+  const UserDirectory directory;
+  const auto show = [&](const char* html) {
+    const Pages pages{{"i", [html](const HProperties&) { HHtmlViewer().Show(html); }}};
+    const std::string answer = Serve(directory, {}, pages);
+    return answer.substr(answer.find("\r\n\r\n") + 4);
+  };
+  EXPECT_EQ(show("<b>see</b>\nhttp://a.example/\n now <a href='http://b.example/'>http://b</a>"),
+            "<b>see</b>\n<a href=\"http://a.example/\">http://a.example/</a><br>\n now "
+            "<a href=\"http://b.example/\">http://b</a>");
+  EXPECT_EQ(show("<pre>a\nb</pre></div></table><img src=x onerror=alert(1)>"),
+            "<pre>a\nb</pre><img src=\"x\">");
+}
+
+}  // namespace
