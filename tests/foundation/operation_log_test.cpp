@@ -50,7 +50,8 @@ TEST_F(OperationLog, WritesWhatTheSettingsAskFor) {
   EXPECT_FALSE(logger.Write(kOperationInfo, "Cabinet", "FileRemove", "x"));
   EXPECT_FALSE(logger.Write(kOperationNotify, "Mail", "Send", "x"));
   EXPECT_TRUE(logger.Write(kOperationNotify, "Cabinet", "FileRemove", "say \"é\""));
-  EXPECT_TRUE(logger.WriteWithSubNames(kOperationError, "Cabinet", "Trash", "FileRemove", "Empty", ""));
+  EXPECT_TRUE(
+      logger.WriteWithSubNames(kOperationError, "Cabinet", "Trash", "FileRemove", "Empty", ""));
   platform::UnsetEnvironment("SCRIPT_NAME");
   platform::UnsetEnvironment("QUERY_STRING");
 
@@ -58,7 +59,8 @@ TEST_F(OperationLog, WritesWhatTheSettingsAskFor) {
       "2019-11-06 10:20:30,3000000000,\"\x8E\x52\x93\x63,\r\nERROR,forged\","
       "\"mobigate?p=vsfl&a=****&Password=****&q=a,b\",192.0.2.1,";
   const std::regex time("2019-11-06 10:2\\d:\\d\\d");  // the clock goes on
-  EXPECT_EQ(std::regex_replace(directory_.Read("xn5/log/system/20191106.log"), time, "2019-11-06 10:20:30"),
+  EXPECT_EQ(std::regex_replace(directory_.Read("xn5/log/system/20191106.log"), time,
+                               "2019-11-06 10:20:30"),
             "NOTIFY,Cabinet,FileRemove," + common + "\"say \"\"&#233;\"\"\"\r\n" +
                 "ERROR,Trash,Empty," + common + "\r\n");
 }
@@ -73,7 +75,8 @@ TEST_F(OperationLog, KeepsEveryLineOfProcessesThatWriteAtOnce) {
       HOperationLogger logger(user_directory_);
       bool all = true;
       for (int i = 0; i < kLines; ++i)
-        all &= logger.Write(kOperationNotify, "Cabinet", "FileRemove", HString(std::string(i, 'x')));
+        all &=
+            logger.Write(kOperationNotify, "Cabinet", "FileRemove", HString(std::string(i, 'x')));
       _exit(all ? 0 : 1);
     }
     writers.push_back(child);
@@ -94,7 +97,8 @@ TEST_F(OperationLog, KeepsEveryLineOfProcessesThatWriteAtOnce) {
 
 TEST_F(OperationLog, ReadsTheNewestEntriesFirstAndSkips) {
   HOperationLogger logger(user_directory_);
-  for (const char* details : {"1", "2", "3"}) logger.Write(kOperationWarn, "Cabinet", "FileRemove", details);
+  for (const char* details : {"1", "2", "3"})
+    logger.Write(kOperationWarn, "Cabinet", "FileRemove", details);
   HStringList fields;
   int64_t offset = -1;
   for (const char* details : {"3", "2", "1"}) {
@@ -160,6 +164,31 @@ TEST_F(OperationLog, SavesChangedSettings) {
   HOperationLogger other(user_directory_);
   EXPECT_TRUE(other.GetBoolSetting("Mail", "Send"));
   EXPECT_TRUE(other.GetBoolSetting("Cabinet", "FileRemove"));
+}
+
+// The process has one logger, which stays with the directory of its first entry.
+TEST_F(OperationLog, NotesOperationsUnderTheirNamesInTheResources) {
+  class Context : public UserContext {
+   public:
+    explicit Context(const HString& directory) : directory_(directory) {}
+    HString GetUserDirectory() const override { return directory_; }
+    HString GetResourceText(std::string_view name) const override {
+      return "text of " + std::string(name);
+    }
+    bool IsOperationLogEnabled() const override { return enabled_; }
+    bool enabled_ = false;
+
+   private:
+    HString directory_;
+  } context(user_directory_);
+  ::OperationLog::Notify("Cabinet", "FileRemove", "not written");
+  context.enabled_ = true;
+  ::OperationLog::Notify("Cabinet", "FileRemove");
+  ::OperationLog::Notify("Cabinet", "FileRemove", "a.txt");
+  const std::string log = directory_.Read("xn5/log/system/20191106.log");
+  EXPECT_EQ(log.find("not written"), std::string::npos);
+  EXPECT_NE(log.find("text of Logger.Cabinet.FileRemove"), std::string::npos) << log;
+  EXPECT_NE(log.find("a.txt"), std::string::npos);
 }
 
 }  // namespace
