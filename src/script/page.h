@@ -31,20 +31,12 @@ enum class Operation : uint8_t {
   kPush,
   kPushObject,  // must be an object; the page's text that names it is given as in kWriteText
 
-  // From the stack and in hand. They give 1 or 0...
-  kEqual,
-  kUnequal,
-  kLess,
-  kLessOrEqual,
-  kGreater,
-  kGreaterOrEqual,
-  // ...and a value.
+  // From the stack and in hand.
+  kCompare,  // gives 1 or 0: `operand` tells the results that count, see Ordering
+  kAdd,      // or subtracts when `operand` is 0
   kJoin,
-  kAdd,
-  kSubtract,
-  // In hand alone: 1 or 0.
-  kNot,
-  kTruth,
+
+  kTruth,  // 1 or 0, the other way round when `operand` is 0
 
   kSetVariable,   // the name `operand` to what is in hand
   kSetMember,     // the same of an object from the stack
@@ -62,6 +54,9 @@ enum class Operation : uint8_t {
   kReturn,   // from a sub, with what is in hand, or from a page
   kStop,
 };
+
+// How the value on the stack may lie to the one in hand; a comparison accepts one or two of them.
+enum Ordering : uint32_t { kLess = 1, kEqual = 2, kGreater = 4 };
 
 struct Instruction {
   Operation operation;

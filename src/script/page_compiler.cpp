@@ -13,14 +13,13 @@ namespace {
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
-struct Operator {
+struct Comparison {
   std::string_view symbol;
-  Operation operation;
+  uint32_t accepted;
 };
-constexpr Operator kComparisons[] = {
-    {"==", Operation::kEqual},  {"!=", Operation::kUnequal},
-    {"<", Operation::kLess},    {"<=", Operation::kLessOrEqual},
-    {">", Operation::kGreater}, {">=", Operation::kGreaterOrEqual},
+constexpr Comparison kComparisons[] = {
+    {"==", kEqual},         {"!=", kLess | kGreater}, {"<", kLess},
+    {"<=", kLess | kEqual}, {">", kGreater},          {">=", kGreater | kEqual},
 };
 
 [[noreturn]] void Fail(const char* reason) { throw PageError(kPageIsWrong, reason); }
@@ -250,7 +249,7 @@ void PageCompiler::Expression() {
     And();
   }
   Land(to_end);
-  Emit(Operation::kTruth);
+  Emit(Operation::kTruth, true);
 }
 
 void PageCompiler::And() {
@@ -262,16 +261,16 @@ void PageCompiler::And() {
     Not();
   }
   Land(to_end);
-  Emit(Operation::kTruth);
+  Emit(Operation::kTruth, true);
 }
 
 void PageCompiler::Not() {
-  if (!tokens_.TakeWord("not")) return Comparison();
+  if (!tokens_.TakeWord("not")) return Compare();
   Not();
-  Emit(Operation::kNot);
+  Emit(Operation::kTruth, false);
 }
 
-void PageCompiler::Comparison() {
+void PageCompiler::Compare() {
   Join();
   const auto comparison =
       std::ranges::find_if(kComparisons, [this](auto& c) { return tokens_.IsSymbol(c.symbol); });
@@ -279,7 +278,7 @@ void PageCompiler::Comparison() {
   tokens_.Next();
   Emit(Operation::kPush);
   Join();
-  Emit(comparison->operation);
+  Emit(Operation::kCompare, comparison->accepted);
 }
 
 void PageCompiler::Join() {
@@ -294,11 +293,11 @@ void PageCompiler::Join() {
 void PageCompiler::Sum() {
   Value();
   while (tokens_.IsSymbol("+") || tokens_.IsSymbol("-")) {
-    const Operation operation = tokens_.IsSymbol("+") ? Operation::kAdd : Operation::kSubtract;
+    const bool adds = tokens_.IsSymbol("+");
     tokens_.Next();
     Emit(Operation::kPush);
     Value();
-    Emit(operation);
+    Emit(Operation::kAdd, adds);
   }
 }
 

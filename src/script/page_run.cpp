@@ -150,30 +150,15 @@ void PageRun::Do(const Page& page, const Instruction& step) {
     case Operation::kPush:
       stack_.emplace_back(std::move(hand_));
       return;
-    case Operation::kEqual:
-      return SetTruth(Compare() == 0);
-    case Operation::kUnequal:
-      return SetTruth(Compare() != 0);
-    case Operation::kLess:
-      return SetTruth(Compare() < 0);
-    case Operation::kLessOrEqual:
-      return SetTruth(Compare() <= 0);
-    case Operation::kGreater:
-      return SetTruth(Compare() > 0);
-    case Operation::kGreaterOrEqual:
-      return SetTruth(Compare() >= 0);
+    case Operation::kCompare:
+      return SetTruth(Compare() & step.operand);
+    case Operation::kAdd:
+      hand_ = AddNumbers(Pop().value, hand_.value, step.operand ? 1 : -1);
+      return;
     case Operation::kJoin:
       return JoinTexts();
-    case Operation::kAdd:
-      hand_ = AddNumbers(Pop().value, hand_.value, 1);
-      return;
-    case Operation::kSubtract:
-      hand_ = AddNumbers(Pop().value, hand_.value, -1);
-      return;
-    case Operation::kNot:
-      return SetTruth(!IsTrue(hand_.value));
     case Operation::kTruth:
-      return SetTruth(IsTrue(hand_.value));
+      return SetTruth(IsTrue(hand_.value) == (step.operand != 0));
     case Operation::kSetVariable:
       return names_.SetVariable(name(step.operand), std::move(hand_));
     case Operation::kSetMember:
@@ -237,7 +222,10 @@ void PageRun::JoinTexts() {
   hand_ = HValue(std::move(text));
 }
 
-int32_t PageRun::Compare() { return CompareValues(Pop().value, hand_.value); }
+Ordering PageRun::Compare() {
+  const int32_t order = CompareValues(Pop().value, hand_.value);
+  return order < 0 ? kLess : order > 0 ? kGreater : kEqual;
+}
 
 PageValue PageRun::Pop() {
   PageValue value = stack_.back().Get();

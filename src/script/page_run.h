@@ -36,7 +36,7 @@ class PageRun {
   void BeginWalk();
   void CallMethod(const char* name, uint32_t argument_count);
   void JoinTexts();
-  int32_t Compare();
+  Ordering Compare();
   void SetTruth(bool truth) { hand_ = HValue(truth ? 1 : 0); }
   HObject& PopObject(const char* name);
   PageValue Pop();

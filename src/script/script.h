@@ -21,7 +21,8 @@ class HScript {
   // value. Works also when no page runs.
   static HValue GetValue(const char* name);
 
-  // File, line and reason of the first failure, such as "vsDL.html:12"; empty when none failed.
+  // File, line and reason of the last page's failure, such as "vsDL.html:12"; empty when it went
+  // well.
   static HString GetErrorText();
 };
 

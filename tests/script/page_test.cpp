@@ -49,3 +49,146 @@ TEST(Page, WritesItsTextAndRunsItsStatementsInOrder) {
             "<br>kept\n"
             "last % line");
 }
+
+TEST(Page, ShowsTextOfTheRequestAsText) {
+  const Site site;
+  EXPECT_EQ(site.Run("<a title=\"{{ t }}\">{{ t }}</a>", "t=%3Cscript%3E%22%27%26"),
+            "<a title=\"&lt;script&gt;&quot;&#39;&amp;\">&lt;script&gt;&quot;&#39;&amp;</a>");
+}
+
+TEST(Page, WalksListsOfEveryKind) {
+  const Site site;
+  EXPECT_EQ(site.Run("% for P in Store.People\n"
+                     "{{ P.Name }}{{ P.OID == Store.People[P.OID].OID }}\n"
+                     "%   for W in Store.Words\n"
+                     "{{ W }}\n"
+                     "%   end\n"
+                     "% end\n"
+                     "{{ P.Name }}\n"
+                     "% for Entry in Store.Days\n"
+                     "{{ Entry.Name }}\n"
+                     "% end\n"
+                     "% set Store.People.Reverse = 1\n"
+                     "% for P in Store.People\n"
+                     "{{ P.Name }}\n"
+                     "% end\n"),
+            "Ann1\na\n2\nBob1\na\n2\nCid1\na\n2\nCid\nTrip\nLunch\nMeeting\nCid\nBob\nAnn\n");
+}
+
+TEST(Page, GivesSubsVariablesOfTheirOwn) {
+  const Site site;
+  EXPECT_EQ(
+      site.Run("% set A = 1\n"
+               "% set B = 1\n"
+               "{{ Outer(5) }},{{ A }}{{ B }}{{ X }}\n"
+               "% sub Outer(X, Missing)\n"
+               "%   set A = 2\n"
+               "%   for B in Store.Words\n"
+               "%     return Inner() & \",\" & A & B & X & Missing & Command.PageValue(\"A\")\n"
+               "%   end\n"
+               "% end\n"
+               "% sub Inner()\n"
+               "%   return A & B & X & Command.PageValue(\"A\")\n"
+               "% end\n",
+               "Missing=sent"),
+      "111,2a52,11\n");
+}
+
+TEST(Page, EndsEverywhereAtStop) {
+  const Site site;
+  site.Write("inc/_end", "b\n% stop\nc");
+  EXPECT_EQ(site.Run("% for W in Store.Words\na\n%   include \"inc/_end\"\n% end\n"), "a\nb\n");
+  EXPECT_EQ(site.Run("a{{ Quit() & Command.Throw(1) }}\n% sub Quit()\n%   stop\n% end\n"), "a");
+}
+
+TEST(Page, IsFoundOnlyWhereRequestsMayLook) {
+  const Site site;
+  site.Write("inc/_part", "part");
+  site.Write("sub/page", "sub");
+  site.WriteFile("shared/xn5/page/mobile/common.html", "common");
+  site.WriteFile("xn5/page/secret.html", "secret");
+  EXPECT_EQ(site.Get("sub%5Cpage"), "sub");
+  EXPECT_EQ(site.Get("common"), "common");
+  for (const char* page : {"../secret", "sub%5C..%5C..%5Csecret", "inc/_part", "inc%5C_part", "er",
+                           "missing", "COMMON", "a%0Ab"}) {
+    EXPECT_EQ(site.Get(page), "error 302") << page;
+  }
+  EXPECT_EQ(site.GetFailure(), "page not found: a?b");
+}
+
+TEST(Page, TellsTheLogAndNobodyElseWhereItFailed) {
+  struct Fault {
+    const char* text;
+    const char* failure;
+    int code = 101;
+  };
+  const Fault faults[] = {
+      {"\n{{ 1 + }}", "test.html:2: unexpected }}"},
+      {"{{ 1 +\n}}", "test.html:1: unexpected end of line"},
+      {"{{ \"a }}", "test.html:1: unexpected end of line"},
+      {"{{ \"\\q\" }}", "test.html:1: unexpected \\q"},
+      {"{{ 1 == 1 == 1 }}", "test.html:1: unexpected =="},
+      {"{{ and }}", "test.html:1: unexpected and"},
+      {"{{ あ }}", "test.html:1: unexpected あ"},
+      {"{{ 2147483648 }}", "test.html:1: number too large"},
+      {"\n\xFF", "test.html:2: not UTF-8"},
+      {"% if 1\n% for A in B\n% end\n", "test.html:1: missing end"},
+      {"% end", "test.html:1: unexpected end"},
+      {"% if 1\n% else\n% elif 1\n% end", "test.html:3: unexpected elif"},
+      {"% for A in B\n% sub X()\n% end\n% end", "test.html:2: unexpected sub"},
+      {"% return 1", "test.html:1: unexpected return"},
+      {"% Command", "test.html:1: unexpected end of line"},
+      {"% set Command.Show() = 1", "test.html:1: unexpected ="},
+      {"% set Login = 1", "test.html:1: unexpected Login"},
+      {"% set Store._md5 = 1", "test.html:1: hidden name: _md5"},
+      {"% include Name", "test.html:1: unexpected Name"},
+      {"\n% Comand.Mail.Send()", "test.html:2: no object: Comand.Mail", 501},
+      {"% set Missing.Name = 1", "test.html:1: no object: Missing", 501},
+      {"% remove Missing.Name", "test.html:1: no object: Missing", 501},
+      {"{{ Foo(1) }}", "test.html:1: unknown sub: Foo"},
+      {"{{ Foo(1) }}\n% sub Foo()\n% end", "test.html:1: too many arguments: Foo"},
+      {"% include \"test\"", "test.html:1: nested too deeply"},
+      {"{{ A() }}\n% sub A()\n% A()\n% end", "test.html:3: nested too deeply"},
+      {"% include \"inc/_fault\"", "inc/_fault.html:2: unexpected end"},
+      {"% include \"inc/_throw\"", "inc/_throw.html:3", 1103},
+      {"% include \"../x\"", "test.html:1: page not found: ../x", 302},
+      {"% for A in 1\n% end", "test.html:1: not a list"},
+      {"% for A in Store\n% end", "test.html:1: not a list"},
+      {"% for A in Store.People\n% for B in Store.People\n% end\n% end",
+       "test.html:2: list is already being walked"},
+  };
+  const Site site;
+  site.Write("inc/_fault", "\n% end");
+  site.Write("inc/_throw", "\n\n{{ Command.Throw(1103) }}");
+  for (const Fault& fault : faults) {
+    EXPECT_EQ(site.Run(fault.text), "error " + std::to_string(fault.code)) << fault.text;
+    EXPECT_EQ(site.GetFailure(), fault.failure) << fault.text;
+  }
+}
+
+TEST(Page, OutlivesTheObjectsThatItKnows) {
+  const Site site;
+  EXPECT_EQ(site.Run("% for Person in Store.People\n"
+                     "%   if Person.Name == \"Bob\"\n"
+                     "%     set Bob = Person\n"
+                     "%   end\n"
+                     "% end\n"
+                     "% set People = Store.People\n"
+                     "% set Day = Store.Days[Date]\n"
+                     "{{ Bob.Name }}{{ People.Count }}{{ not Day }}\n"
+                     "% Command.Delete(Bob)\n"
+                     "{{ not Bob }}{{ Bob.Name }}\n"
+                     "% Command.Reload()\n"
+                     "{{ not People }}{{ not Day }}{{ Store.People.Count }}\n",
+                     "Date=da.2024.5.1"),
+            "Bob30\n1\n113\n");
+  EXPECT_EQ(site.Run("% for A in Store.People\n% Command.Reload()\n% end"), "error 101");
+  EXPECT_EQ(site.GetFailure(), "test.html:1: list is gone");
+  EXPECT_EQ(site.Run("% set P = Store.People\n{{ P.Show(Command.Reload()) }}"), "error 501");
+}
+
+TEST(Page, GivesWayToTheLogInPage) {
+  const Site site;
+  site.Write("Login", "log in{{ Seen }}");
+  EXPECT_EQ(site.Run("text\n% set Seen = 1\n% Command.ThrowPage()\n"), "log in");
+}

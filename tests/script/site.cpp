@@ -161,7 +161,7 @@ std::string Site::Get(const std::string& page, const std::string& query) const {
 std::string Site::GetFailure() const {
   std::string log = ReadFile("error.log");
   while (log.ends_with('\n') || log.ends_with('\r')) log.pop_back();
-  log.erase(0, log.rfind('\n') + 1);
-  const size_t end = log.find(": ", log.find(": error ") + 2);
-  return log.substr(log.find(": ", end + 2) == std::string::npos ? 0 : log.find(": ", end + 2) + 2);
+  constexpr std::string_view kMark = "): ";
+  const size_t mark = log.rfind(kMark);
+  return mark == std::string::npos ? log : log.substr(mark + kMark.size());
 }
