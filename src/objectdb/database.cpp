@@ -52,7 +52,7 @@ HPersist* HDatabase::RestoreObject(uint32_t oid, HDatabaseBuffer& record,
   if (size < kSmallestRecord || record.ReadLong() != size || record.ReadDWord() != oid) {
     return nullptr;
   }
-  const HString class_name = record.ReadString();
+  const HString class_name = record.ReadName();
   std::unique_ptr<HPersist> object(HObjectRegisterBase::CreateObjectByName(this, class_name));
   if (!object) return nullptr;
   object->ReadBody(record);

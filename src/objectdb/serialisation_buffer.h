@@ -30,6 +30,10 @@ class HDatabaseBuffer final : public HArchive {
   // Gives up the memory, or the borrowed block.
   void Free();
 
+  // Reads a text that many records repeat, such as the name of a class or a property. Equal ones
+  // share one buffer.
+  HString ReadName();
+
   // The cursor back at the start; the memory stays for the next record.
   void Rewind() { cursor_ = begin_; }
   // Puts a number over the first four bytes, which must be there.

@@ -162,13 +162,13 @@ void HTarget::ReadBody(HDatabaseBuffer& buffer) {
   int32_t count = buffer.ReadCount(kSmallestProperty);
   properties_.Reserve(count);
   for (; count > 0; --count) {
-    const HString name = buffer.ReadString();
+    const HString name = buffer.ReadName();
     properties_.FindOrAdd(name).Read(buffer);
   }
   count = buffer.ReadCount(kSmallestChild);
   children_.Reserve(count);
   for (; count > 0; --count) {
-    const HString name = buffer.ReadString();
+    const HString name = buffer.ReadName();
     children_.FindOrAdd(name).Read(buffer);
   }
   count = buffer.ReadCount(kSmallestRelation);

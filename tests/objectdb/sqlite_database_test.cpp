@@ -325,9 +325,9 @@ void AllowChanges(int count) {
     files->xSetSystemCall(files, name, reinterpret_cast<sqlite3_syscall_ptr>(call));
   };
   watch(
-      "write", +[](int file, const void* bytes, size_t size) {
+      "pwrite", +[](int file, const void* bytes, size_t size, off_t offset) {
         CountChange();
-        return write(file, bytes, size);
+        return pwrite(file, bytes, size, offset);
       });
   watch(
       "ftruncate", +[](int file, off_t length) {

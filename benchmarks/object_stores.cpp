@@ -1,5 +1,5 @@
 // Stored objects and maps, beside SQLite doing the same with the same bytes:
-//   ninja -C build benchmark_maps && build/benchmarks/maps
+//   ninja -C build benchmark_object_stores && build/benchmarks/object_stores
 
 #include <benchmark/benchmark.h>
 
