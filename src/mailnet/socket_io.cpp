@@ -206,12 +206,14 @@ size_t CSocketIO::Receive(short& event) {
   if (tls_) {
     const CTlsChannel::Result result = tls_->Read(input_.data() + before, kChunk, size);
     event = result == CTlsChannel::kWaitToWrite ? POLLOUT : POLLIN;
-    if (result == CTlsChannel::kClosed) Fail(kMailNetworkFailure);
+    peer_closed_ = result == CTlsChannel::kClosed;
+    if (peer_closed_) Fail(kMailNetworkFailure);
     if (result == CTlsChannel::kFailed) Fail(kMailTlsFailure);
   } else {
     const ssize_t received = recv(socket_, input_.data() + before, kChunk, 0);
     if (received > 0) size = static_cast<size_t>(received);
-    if (received == 0 || (received < 0 && errno != EAGAIN && errno != EINTR))
+    peer_closed_ = received == 0;
+    if (peer_closed_ || (received < 0 && errno != EAGAIN && errno != EINTR))
       Fail(kMailNetworkFailure);
   }
   input_.resize(before + size);

@@ -75,8 +75,10 @@ class CSocketIO {
   bool StartTls();
   bool IsTlsActive() const { return tls_ != nullptr; }
 
-  // Waits for more input and adds it.
+  // Waits for more input and adds it. Protocols in which the end of the connection ends an answer
+  // may ask whether it was the peer who closed it, and not a failure.
   bool Read(bool trace = true);
+  bool HasPeerClosed() const { return peer_closed_; }
   std::string_view GetInput() const { return std::string_view(input_).substr(taken_); }
   void TakeInput(size_t size);
 
@@ -123,6 +125,7 @@ class CSocketIO {
   size_t ReadLine(size_t start, size_t limit, bool trace);
 
   int socket_ = -1;
+  bool peer_closed_ = false;
   int32_t timeout_ = 60000;
   MailError error_ = kMailNoError;
   HString host_;  // never the proxy's: the certificate is checked against it

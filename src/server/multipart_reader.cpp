@@ -3,45 +3,12 @@
 #include <cstdio>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
+#include "server/header_lines.h"
 
 namespace {
 
 constexpr int32_t kBodyRefused = 10601;
 constexpr size_t kMaxPartHead = 65536;
-
-// The parameter of a header line: the text of `filename` in "form-data; name=x; filename="a.txt"".
-// Browsers send a quote within a name as "%22", and older ones a backslash as it is.
-bool GetParameter(std::string_view line, std::string_view name, HString& value) {
-  for (size_t at = line.find(';'); at != std::string_view::npos; at = line.find(';', at)) {
-    at = line.find_first_not_of("; \t", at);
-    if (at == std::string_view::npos) return false;
-    const size_t equals = line.find('=', at);
-    if (equals == std::string_view::npos) return false;
-    const bool wanted = IsSameName(line.substr(at, equals - at), name);
-    const bool quoted = equals + 1 < line.size() && line[equals + 1] == '"';
-    const size_t begin = equals + (quoted ? 2 : 1);
-    const size_t end = std::min(line.size(), line.find(quoted ? '"' : ';', begin));
-    if (wanted) {
-      value = line.substr(begin, end - begin);
-      return true;
-    }
-    at = end;
-  }
-  return false;
-}
-
-// The line of that name within a part's head, without its name.
-std::string_view FindHeaderLine(std::string_view head, std::string_view name) {
-  while (!head.empty()) {
-    const std::string_view line = head.substr(0, head.find("\r\n"));
-    head.remove_prefix(std::min(head.size(), line.size() + 2));
-    const size_t colon = line.find(':');
-    if (colon == std::string_view::npos || !IsSameName(line.substr(0, colon), name)) continue;
-    return line.substr(std::min(line.size(), line.find_first_not_of(" \t", colon + 1)));
-  }
-  return {};
-}
 
 }  // namespace
 
@@ -64,7 +31,7 @@ std::string HRequestBody::ReadAll() {
 
 HMultiPartReader::HMultiPartReader(HRequestBody& body, const HString& content_type) : body_(body) {
   HString boundary;
-  if (!GetParameter(content_type.View(), "boundary", boundary) || boundary.IsEmpty()) {
+  if (!GetHeaderParameter(content_type.View(), "boundary", boundary) || boundary.IsEmpty()) {
     throw HServerException(kBodyRefused);
   }
   delimiter_ = "\r\n--" + std::string(boundary.View());
@@ -117,8 +84,8 @@ void HMultiPartReader::Read(const AddText& add_text) {
     const std::string_view disposition = FindHeaderLine(head, "Content-Disposition");
     HString name;
     HString file_name;
-    GetParameter(disposition, "name", name);
-    if (!GetParameter(disposition, "filename", file_name)) {
+    GetHeaderParameter(disposition, "name", name);
+    if (!GetHeaderParameter(disposition, "filename", file_name)) {
       add_text(std::move(name), HString(ReadText(delimiter_)));
       continue;
     }
