@@ -155,7 +155,7 @@ TEST(Expression, ReachesTheElementsOfEveryKindOfList) {
           {"Store.Scores[\"Note\"]", "good"},
           {"Store.People[Second].Name", "Bob"},
           {"Store.People[999].Name", ""},
-          {"Store.Days[Day][Trip].Name", "Trip"},
+          {"Store.SharedCalendar[Day][Trip].Title", "Trip"},
           {"Store[\"Words\"][0]", "a"},
           {"Missing[1][2].Name", ""},
           {"Store.OID", "1"},
@@ -167,7 +167,7 @@ TEST(Expression, ReachesTheElementsOfEveryKindOfList) {
       "%     set Second = Person.OID\n"
       "%   end\n"
       "% end\n"
-      "% for Entry in Store.Days[Day]\n"
+      "% for Entry in Store.SharedCalendar[Day]\n"
       "%   set Trip = Entry.OID\n"
       "% end\n");
 }

@@ -58,21 +58,22 @@ TEST(Page, ShowsTextOfTheRequestAsText) {
 
 TEST(Page, WalksListsOfEveryKind) {
   const Site site;
-  EXPECT_EQ(site.Run("% for P in Store.People\n"
-                     "{{ P.Name }}{{ P.OID == Store.People[P.OID].OID }}\n"
-                     "%   for W in Store.Words\n"
-                     "{{ W }}\n"
-                     "%   end\n"
-                     "% end\n"
-                     "{{ P.Name }}\n"
-                     "% for Entry in Store.Days\n"
-                     "{{ Entry.Name }}\n"
-                     "% end\n"
-                     "% set Store.People.Reverse = 1\n"
-                     "% for P in Store.People\n"
-                     "{{ P.Name }}\n"
-                     "% end\n"),
-            "Ann1\na\n2\nBob1\na\n2\nCid1\na\n2\nCid\nTrip\nLunch\nMeeting\nCid\nBob\nAnn\n");
+  EXPECT_EQ(
+      site.Run("% for P in Store.People\n"
+               "{{ P.Name }}{{ P.OID == Store.People[P.OID].OID }}\n"
+               "%   for W in Store.Words\n"
+               "{{ W }}\n"
+               "%   end\n"
+               "% end\n"
+               "{{ P.Name }}\n"
+               "% for Entry in Store.SharedCalendar\n"
+               "{{ Entry.Title }}\n"
+               "% end\n"
+               "% set Store.People.Reverse = 1\n"
+               "% for P in Store.People\n"
+               "{{ P.Name }}\n"
+               "% end\n"),
+      "Ann1\na\n2\nBob1\na\n2\nCid1\na\n2\nCid\nTrip\nLunch &amp; walk\nMeeting\nCid\nBob\nAnn\n");
 }
 
 TEST(Page, GivesSubsVariablesOfTheirOwn) {
@@ -174,7 +175,7 @@ TEST(Page, OutlivesTheObjectsThatItKnows) {
                      "%   end\n"
                      "% end\n"
                      "% set People = Store.People\n"
-                     "% set Day = Store.Days[Date]\n"
+                     "% set Day = Store.SharedCalendar[Date]\n"
                      "{{ Bob.Name }}{{ People.Count }}{{ not Day }}\n"
                      "% Command.Delete(Bob)\n"
                      "{{ not Bob }}{{ Bob.Name }}\n"

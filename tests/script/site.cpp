@@ -7,6 +7,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "foundation/date_format.h"
 #include "foundation/exception.h"
 #include "foundation/log.h"
 #include "foundation/named_table.h"
@@ -41,6 +42,13 @@ HTarget* NewPerson(HDatabase& store, const char* name) {
   return person;
 }
 
+HTarget* NewEvent(HDatabase& store, const char* time, const char* title) {
+  HTarget* event = store.NewObject<HTarget>();
+  event->SetProperty("Time", time);
+  event->SetProperty("Title", title);
+  return event;
+}
+
 template <class T>
 T* NewChild(HDatabase& store, const char* name) {
   T* child = store.NewObject<T>();
@@ -67,22 +75,31 @@ TestSystem::TestSystem() {
   auto* words = NewChild<HValues>(store, "Words");
   words->Add("a");
   words->Add(2);
-  auto* days = NewChild<HDateMap>(store, "Days");
-  days->Add(HDate(2024, 5, 1), NewPerson(store, "Meeting"));
-  days->Add(HDate(2024, 5, 1), NewPerson(store, "Lunch"));
-  days->Add(HDate(2024, 5, 2), NewPerson(store, "Trip"));
+  auto* days = NewChild<HDateMap>(store, "SharedCalendar");
+  days->Add(HDate(2024, 5, 1), NewEvent(store, "9:30", "Meeting"));
+  days->Add(HDate(2024, 5, 1), NewEvent(store, "12:00", "Lunch & walk"));
+  days->Add(HDate(2024, 5, 2), NewEvent(store, "8:00", "Trip"));
   NewChild<HRecord>(store, "Scores")->SetValueAt(7, "high");
 }
 
 HValue TestSystem::GetProperty(const char* name) {
-  return IsSameName(name, "Company") ? HValue("Smith & Sons") : HSystem::GetProperty(name);
+  if (IsSameName(name, "Company")) return "Smith & Sons";
+  return IsSameName(name, "MobileServer") ? HValue("mobigate.exe") : HSystem::GetProperty(name);
 }
 
 HObject* TestSystem::GetObject(const char* name) {
-  if (IsSameName(name, "Command")) return &command_;
-  if (IsSameName(name, "Store")) return store.GetRoot();
+  if (IsSameName(name, "Command") || IsSameName(name, "x")) return &command_;
+  if (IsSameName(name, "Store") || IsSameName(name, "Calendar")) return store.GetRoot();
+  HObject* const people = store.GetNamedObject("People");
+  if (IsSameName(name, "Users")) return people;
   const bool is_login = IsSameName(name, "Login") && HCGIArgs::GetInstance().Has("user");
-  return is_login ? AsCollection(store.GetNamedObject("People"))->GetHead() : nullptr;
+  return is_login ? AsCollection(people)->GetHead() : nullptr;
+}
+
+HValue TestSystem::CallMethod(const char* name, const HArgs& arguments) {
+  if (!IsSameName(name, "Access")) return HSystem::CallMethod(name, arguments);
+  if (!GetObject("Login")) throw "Login";
+  return 1;
 }
 
 HValue TestSystem::Command::CallMethod(const char* name, const HArgs& arguments) {
@@ -114,6 +131,27 @@ HValue TestSystem::Command::CallMethod(const char* name, const HArgs& arguments)
        }},
       {"Reload",
        [](TestSystem& system, const HArgs&) { return HValue(system.store.CommitAndReload()); }},
+      // What the example pages call.
+      {"ContentType",
+       [](TestSystem&, const HArgs&) {
+         WriteResponseHead("text/html");
+         return HValue();
+       }},
+      {"IsValidDate",
+       [](TestSystem&, const HArgs& args) { return HValue(args[0].GetDate().IsValid()); }},
+      {"DateValue",
+       [](TestSystem&, const HArgs& args) {
+         WriteFormattedDate(args[0].GetDate(), args[1].GetString());
+         return HValue();
+       }},
+      {"GetMultiVariable",
+       [](TestSystem& system, const HArgs& args) {
+         auto* values = system.store.NewObject<HValues>();
+         HCGIArgs& sent = HCGIArgs::GetInstance();
+         for (sent.BeginFind(args[0].GetString().GetText()); sent.FindNext();)
+           values->Add(sent.GetNext());
+         return HValue(static_cast<HObject*>(values));
+       }},
       {"Throw",
        [](TestSystem&, const HArgs& args) -> HValue { throw HQXException(args[0].GetLong()); }},
       {"ThrowPage", [](TestSystem&, const HArgs&) -> HValue { throw "Login"; }},
@@ -142,11 +180,11 @@ std::string Site::ReadFile(const std::string& name) const {
   return text.str();
 }
 
-std::string Site::Get(const std::string& page, const std::string& query) const {
+std::string Site::Get(const std::string& page, const std::string& query, const char* method) const {
   const pid_t child = fork();
   if (child == 0) {
     if (!std::freopen((path_ + "answer").c_str(), "wb", stdout)) _exit(2);
-    setenv("REQUEST_METHOD", "GET", 1);
+    setenv("REQUEST_METHOD", method, 1);
     setenv("QUERY_STRING", ("p=" + page + "&" + query).c_str(), 1);
     ServeRequest(path_);
   }
@@ -156,6 +194,11 @@ std::string Site::Get(const std::string& page, const std::string& query) const {
   const std::string answer = ReadFile("answer");
   const size_t head = answer.find("\r\n\r\n");
   return head == std::string::npos ? "no head" : answer.substr(head + 4);
+}
+
+std::string Site::GetHead() const {
+  const std::string answer = ReadFile("answer");
+  return answer.substr(0, answer.find("\r\n\r\n"));
 }
 
 std::string Site::GetFailure() const {

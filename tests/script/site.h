@@ -12,16 +12,18 @@
 
 // What the pages of these tests reach by name:
 //
-//   Store    the root of a store: "People", a list of Ann, Bob and Cid; "Words", a value list of
-//            "a" and 2; "Days", a map with two entries on 2024-5-1 and one on the next day;
-//            "Scores", a record with the value "high" under 7
-//   Login    only with the argument "user=1"
-//   Command  see the methods in site.cpp
+//   Store, Calendar  the root of a store: "People", a list of Ann, Bob and Cid; "Words", a value
+//                    list of "a" and 2; "SharedCalendar", a map of a meeting and a lunch on
+//                    2024-5-1 and a trip on the next day; "Scores", a record with "high" under 7
+//   Users            the people
+//   Login            Ann, but only with the argument "user"
+//   Command, x       see the methods in site.cpp
 class TestSystem : public HSystem {
  public:
   TestSystem();
   HValue GetProperty(const char* name) override;
   HObject* GetObject(const char* name) override;
+  HValue CallMethod(const char* name, const HArgs& arguments) override;
 
   MemoryDatabase store;
 
@@ -29,6 +31,8 @@ class TestSystem : public HSystem {
   class Command : public HObject {
    public:
     explicit Command(TestSystem& system) : system_(system) {}
+    // Pages know one object for each application; here they are all the same.
+    HObject* GetObject(const char*) override { return this; }
     HValue CallMethod(const char* name, const HArgs& arguments) override;
 
    private:
@@ -53,7 +57,10 @@ class Site {
   std::string ReadFile(const std::string& name) const;
 
   // The answer without its head.
-  std::string Get(const std::string& page, const std::string& query = "") const;
+  std::string Get(const std::string& page, const std::string& query = "",
+                  const char* method = "GET") const;
+  // The head of the last answer.
+  std::string GetHead() const;
   // The answer to a page of this text.
   std::string Run(const std::string& text, const std::string& query = "") const {
     Write("test", text);
