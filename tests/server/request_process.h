@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -13,7 +14,9 @@
 #include <string>
 #include <vector>
 
+#include "foundation/exception.h"
 #include "objectdb/class_registry.h"
+#include "server/arguments.h"
 #include "server/server.h"
 #include "server/system.h"
 
@@ -30,6 +33,7 @@ class UserDirectory {
   ~UserDirectory() { std::filesystem::remove_all(path_); }
 
   const std::string& Path() const { return path_; }
+  bool Has(const std::string& name) const { return std::filesystem::exists(path_ + name); }
   void Write(const std::string& name, const std::string& text) const {
     std::filesystem::create_directories(std::filesystem::path(path_ + name).parent_path());
     std::ofstream(path_ + name, std::ios::binary) << text;
@@ -69,7 +73,7 @@ class TestServer : public HGeneralServer {
   HString GetPageDirectory() const override { return "xn5/page/mobile/"; }
 
  protected:
-  void InitPage() override;
+  void InitPage() override { page_ = HCGIArgs::GetInstance().GetValue("p").GetString(); }
   void ShowError(int32_t) override { OutputErrorPage("er"); }
 };
 
@@ -82,5 +86,83 @@ struct Request {
   std::vector<std::string> words = {};  // of the command line
 };
 
-// Serves one request in a process of its own, as a web server does, and answers all it wrote.
-std::string Serve(const UserDirectory& directory, const Request& request, const Pages& pages);
+// A request that is being served in a process of its own, as a web server does it, with a system
+// object of the given class.
+class RequestProcess {
+ public:
+  template <class System>
+  static RequestProcess Start(const UserDirectory& directory, const Request& request,
+                              const Pages& pages) {
+    static int number = 0;
+    const std::string name = directory.Path() + "request" + std::to_string(++number);
+    std::ofstream(name, std::ios::binary) << request.body;
+    const pid_t child = fork();
+    if (child == 0) {
+      Connect(name, request);
+      served_pages_ = &pages;
+      SetPageRunner({RunPage, nullptr});
+      {
+        TestServer server(directory);
+        System system;
+        std::vector<std::string> words = request.words;
+        words.insert(words.begin(), "mobigate");
+        std::vector<char*> arguments;
+        for (std::string& word : words) arguments.push_back(word.data());
+        server.Run(static_cast<int>(arguments.size()), arguments.data());
+      }
+      std::fflush(stdout);
+      _exit(0);
+    }
+    return RequestProcess(child, name + ".out");
+  }
+
+  pid_t GetId() const { return id_; }
+  // Answers all that it wrote.
+  std::string Wait() {
+    int status = 0;
+    waitpid(id_, &status, 0);
+    if (status != 0) return "the process failed";
+    std::ostringstream text;
+    text << std::ifstream(output_, std::ios::binary).rdbuf();
+    return text.str();
+  }
+
+ private:
+  RequestProcess(pid_t id, std::string output) : id_(id), output_(std::move(output)) {}
+
+  static void Connect(const std::string& name, const Request& request) {
+    if (!std::freopen(name.c_str(), "rb", stdin) ||
+        !std::freopen((name + ".out").c_str(), "wb", stdout)) {
+      _exit(2);
+    }
+    if (!request.method.empty()) {
+      setenv("REQUEST_METHOD", request.method.c_str(), 1);
+      setenv("QUERY_STRING", request.query.c_str(), 1);
+      setenv("CONTENT_LENGTH", std::to_string(request.body.size()).c_str(), 1);
+      setenv("CONTENT_TYPE", request.type.c_str(), 1);
+      setenv("HTTP_HOST", "phone.example", 1);
+      setenv("SCRIPT_NAME", "/cgi/mobigate.exe", 1);
+    }
+    for (const auto& [variable, value] : request.variables) {
+      setenv(variable.c_str(), value.c_str(), 1);
+    }
+    RegisterObjectDatabaseClasses();
+  }
+
+  static void RunPage(const HString& page, const HProperties& variables) {
+    const auto found = served_pages_->find(page.GetText());
+    if (found == served_pages_->end()) throw HServerException(302);
+    found->second(variables);
+  }
+
+  static inline const Pages* served_pages_ = nullptr;
+
+  pid_t id_;
+  std::string output_;
+};
+
+// Serves one request and answers all that it wrote.
+template <class System = HSystem>
+std::string Serve(const UserDirectory& directory, const Request& request, const Pages& pages) {
+  return RequestProcess::Start<System>(directory, request, pages).Wait();
+}
