@@ -76,6 +76,8 @@ class HGeneralSystem : public HSystem {
   virtual int32_t GetPasswordTimeStamp(HTarget& holder);
   // Stores the hash and stamps it with "now".
   virtual void SetPasswordHash(HTarget& holder, const HString& hash);
+  // Raises the error of a new password that the rules refuse, before it is stored.
+  virtual void CheckNewPassword(const HString&) {}
   // False when nothing is to change. 10201 for more than 64 bytes, 10203 when the two differ.
   bool PreparePasswordChange(const HString& password, const HString& retype, HString& hash) const;
   // 1 when the password changed. `current` may be null; 10202 when it is given and wrong.

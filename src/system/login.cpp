@@ -198,6 +198,7 @@ int32_t HGeneralSystem::ChangePassword(HTarget& user, const HString& password,
     throw HServerException(kWrongPassword);
   }
   if (hash == old_hash) return 0;
+  CheckNewPassword(password);
   SetPasswordHash(user, hash);
 
   // Whoever is logged in with the old password is not any more; only this session goes on.

@@ -18,6 +18,9 @@ struct SystemHooks {
   void (*close_message_databases)() = nullptr;
   HObject* (*get_message_root)() = nullptr;
 
+  // Fetches the mail of the logged-in user, on his first page after a log-in.
+  void (*check_new_mail)() = nullptr;
+
   // After the stores have committed.
   void (*write_alert_files)() = nullptr;
   void (*commit_read_status)() = nullptr;

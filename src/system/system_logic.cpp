@@ -60,3 +60,15 @@ int32_t HSystemLogic::GetPasswordDaysLeft(int32_t time_stamp, bool respect) {
   if (!left) return -1;
   return *left < 0 ? 0 : static_cast<int32_t>(*left / kDay) + 1;
 }
+
+HString BuildChangeLogText(const HString& label, const HString& old_text, const HString& new_text) {
+  if (old_text == new_text) return HString();
+  if (old_text.IsEmpty()) return HString::Formatted("(%s)%s", label, new_text);
+  return HString::Formatted("(%s)[%s]%s", label, old_text, new_text);
+}
+
+HString GetInstallationId() {
+  HObject* config = GetConfig();
+  if (!config || config->GetProperty("HideBiz").GetLong() != 0) return HString();
+  return config->GetProperty("SystemID").GetString();
+}

@@ -24,3 +24,10 @@ class HSystemLogic {
   // 0 when it has expired, -1 when it never does.
   static int32_t GetPasswordDaysLeft(int32_t time_stamp, bool respect);
 };
+
+// What a log tells about a changed setting: "(label)[old]new", without the part that is empty.
+// Empty when nothing changed.
+HString BuildChangeLogText(const HString& label, const HString& old_text, const HString& new_text);
+
+// Tells installations apart; empty for one that hides it.
+HString GetInstallationId();

@@ -1,0 +1,145 @@
+#include "mobile/mobile_server.h"
+
+#include "foundation/config_file.h"
+#include "foundation/directory.h"
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+#include "foundation/system_services.h"
+#include "foundation/text_functions.h"
+#include "objectdb/database_manager.h"
+#include "objectdb/target.h"
+#include "platform/environment.h"
+#include "server/arguments.h"
+#include "server/resources.h"
+#include "server/response.h"
+
+HMobileServer::HMobileServer() {
+  program_name_ = "mobigate.exe";
+  SetOutputEncoding("Shift_JIS;NCR");
+}
+
+HMobileServer& GetMobileServer() {
+  auto* server = dynamic_cast<HMobileServer*>(&GetCurrentServer());
+  if (!server) throw HServerException(101);
+  return *server;
+}
+
+void HMobileServer::LoadSettings() {
+  const HString program = platform::ProgramDirectory() + "/";
+  LoadMainConfig(program + "qx.ini");
+  InitUserDirectory();
+  const HString user = GetUserDirectory();
+  const bool has_own = user != program;
+  if (has_own) {
+    LoadMainConfig(user + "qx.ini");
+    user_directory_setting_ = user;  // the installation's settings cannot move it elsewhere
+  }
+  LoadDebugConfig(program + "debug.ini");
+  if (has_own) LoadDebugConfig(user + "debug.ini");
+
+  const HString& shared = GetSharedFileDirectory();
+  SetResourceDirectory(user + "xn5/res", shared.IsEmpty() ? shared : shared + "xn5/res");
+  const int32_t time_stamp = GetSetting("System", "TimeStamp").GetLong();
+  if (time_stamp) system_.SetTimeStamp(time_stamp);
+}
+
+void HMobileServer::RunMobileServer(int argument_count, char** arguments) {
+  LoadSettings();
+  Run(argument_count, arguments);
+}
+
+void HMobileServer::InitUserDirectory() {
+  HString directory;
+  GetEnvironment("X_TARVEX_PLEXON_USER_DIR", directory);
+  if (!directory.IsEmpty()) user_directory_setting_ = directory;
+  HGeneralServer::InitUserDirectory();
+}
+
+bool HMobileServer::CheckUserDirectory() {
+  return IsDirectory(GetUserDirectory() + "xn5") && IsDirectory(GetUserDirectory() + "xn5p");
+}
+
+HString HMobileServer::GetPageDirectory() const {
+  const bool is_job = IsCommandLine() && HCGIArgs::GetInstance().Has("-x");
+  return is_job ? "xn5/page/chronod/" : "xn5/page/mobile/";
+}
+
+void HMobileServer::ParseRequest(int argument_count, char** arguments) {
+  HGeneralServer::ParseRequest(argument_count, arguments);
+  SetStoreModes();
+}
+
+// Pages name the stores that their next request writes or only reads, before any store opens.
+void HMobileServer::SetStoreModes() {
+  struct Modes {
+    bool libraries;
+    const char* stores[2];
+  };
+  static constexpr Named<Modes> kWritten[] = {
+      {"in", {true, {}}},       {"db", {false, {"DB"}}},  {"of", {false, {"Plexon"}}},
+      {"do", {false, {"DB", "Plexon"}}}, {"di", {true, {"DB"}}},
+  };
+  const HCGIArgs& arguments = HCGIArgs::GetInstance();
+  const HValue written = arguments.GetValue("rw");
+  if (written.GetType() == HValue::kLong && written.GetLong() != 0) {
+    system_.SetStoreMode("Plexon", HDatabaseEntry::kWrite);
+  } else if (written.GetType() == HValue::kString && !written.IsEmpty()) {
+    if (const Modes* modes = FindNamed(kWritten, written.View())) {
+      if (modes->libraries) system_.SetLibraryMode(HDatabaseEntry::kWrite);
+      for (const char* store : modes->stores) system_.SetStoreMode(store, HDatabaseEntry::kWrite);
+    } else {
+      system_.SetStoreMode(written.GetStringPointer(), HDatabaseEntry::kWrite);
+    }
+  }
+  if (!arguments.GetValue("rall").IsEmpty()) system_.SetAllStoresReadMode();
+  const HValue read = arguments.GetValue("r");
+  if (read.GetType() == HValue::kString && !read.IsEmpty()) {
+    system_.SetStoreMode(read.GetStringPointer(), HDatabaseEntry::kRead);
+  }
+}
+
+void HMobileServer::InitLogin() {
+  try {
+    HGeneralServer::InitLogin();
+  } catch (...) {
+    system_.WriteLoginStateHeaders();
+    throw;
+  }
+  system_.WriteLoginStateHeaders();
+}
+
+void HMobileServer::InitPage() {
+  const HCGIArgs& arguments = HCGIArgs::GetInstance();
+  const HValue page = arguments.GetValue("p");
+  if (page.GetType() == HValue::kString) page_ = page.GetString();
+  if (HSession* session = system_.GetSession()) {
+    const HString pending = session->GetValues().GetProperty("_SwitchPage").GetString();
+    if (!pending.IsEmpty()) page_ = pending;
+  }
+  // Links that were made for other programs name their pages, for which phones have their own.
+  const HString foreign = arguments.GetValue("page").GetString();
+  if (page_.IsEmpty() && !foreign.IsEmpty()) {
+    HConfigFile aliases;
+    aliases.Load(GetUserDirectory() + GetPageDirectory() + "alias.ini");
+    page_ = aliases.GetValue("Page", foreign).GetString();
+  }
+}
+
+void HMobileServer::SetArgumentText(HProperty& argument, const HString& text) {
+  HGeneralServer::SetArgumentText(argument, text);
+  if (argument.name.FindChar('%') >= 0) UrlDecodeInPlace(argument.name);
+}
+
+void HMobileServer::ShowError(int32_t) { OutputErrorPage("er"); }
+
+void HMobileServer::OutputErrorPage(const HString& page) {
+  system_.WriteLoginStateHeaders();
+  HGeneralServer::OutputErrorPage(page);
+}
+
+// What a request of the system itself changed in its session holds, although it ended here.
+void HMobileServer::OnErrorPageShown(const HString& page) {
+  if (!HCGIArgs::GetInstance().Has("_System")) return;
+  if (GetResponseStatus() != 404 && !IsSameName(page, "QXDisable")) return;
+  if (HSession* session = system_.GetSession()) session->CommitAndReload();
+}

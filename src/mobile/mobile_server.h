@@ -1,0 +1,43 @@
+#pragma once
+
+#include "mobile/mobile_system.h"
+#include "server/server.h"
+
+// The driver of requests that come from phones.
+class HMobileServer : public HGeneralServer {
+ public:
+  HMobileServer();
+
+  // Reads the settings, first those beside the program and then those of the installation, and
+  // serves the request.
+  void RunMobileServer(int argument_count, char** arguments);
+  // The settings, the user directory and the resource texts.
+  void LoadSettings();
+
+  HMobileSystem& GetSystem() { return system_; }
+
+  HString GetDefaultPage() const override { return "i"; }
+  // Pages of timed jobs lie apart from those that a browser can ask for.
+  HString GetPageDirectory() const override;
+  // The environment decides, then the settings.
+  void InitUserDirectory() override;
+
+ protected:
+  bool CheckUserDirectory() override;
+  void ParseRequest(int argument_count, char** arguments) override;
+  void InitLogin() override;
+  void InitPage() override;
+  void SetArgumentText(HProperty& argument, const HString& text) override;
+  // Phones have one page for every error.
+  void ShowError(int32_t code) override;
+  void OutputErrorPage(const HString& page) override;
+  void OnErrorPageShown(const HString& page) override;
+
+ private:
+  void SetStoreModes();
+
+  HMobileSystem system_;
+};
+
+// The server of this process; HServerException 101 when it is of another kind.
+HMobileServer& GetMobileServer();

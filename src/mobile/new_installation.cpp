@@ -1,0 +1,221 @@
+#include "mobile/new_installation.h"
+
+#include <filesystem>
+#include <sstream>
+#include <stdexcept>
+
+#include "apps/objects/users.h"
+#include "foundation/charset.h"
+#include "foundation/exception.h"
+#include "foundation/random_id.h"
+#include "mobile/mobile_server.h"
+#include "objectdb/database_manager.h"
+#include "objectdb/relation.h"
+#include "objectdb/target.h"
+#include "platform/file_system.h"
+#include "platform/random.h"
+#include "server/named_objects.h"
+#include "server/paths.h"
+#include "server/server_context.h"
+#include "system/secrets.h"
+#include "system/smart_logic.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The stored format of a new installation.
+constexpr int32_t kVersion = 10800;
+constexpr int32_t kSchemeVersion = 9;
+
+constexpr const char* kDirectories[] = {
+    "xn5/data/chronod/dynamic", "xn5/data/log",       "xn5/file",
+    "xn5/log",                  "xn5/module",         "xn5/page/chronod/hourly",
+    "xn5/page/chronod/daily",   "xn5/page/chronod/weekly", "xn5/page/chronod/monthly",
+    "xn5/page/chronod/yearly",  "xn5/page/chronod/dynamic", "xn5/page/mobile",
+    "xn5/res",                  "xn5/thumbnail",
+};
+constexpr const char* kPrivateDirectories[] = {"xn5/session", "xn5/tmp", "xn5/token", "xn5p"};
+
+// The modules that there is something for.
+constexpr const char* kModules[] = {"Basic"};
+
+// The named objects of the main store with their classes.
+constexpr std::pair<const char*, const char*> kMainObjects[] = {
+    {"Plexon", HTarget::kClassName},      {"Config", HTarget::kClassName},
+    {"Users", HUsers::kClassName},        {"Groups", HGroups::kClassName},
+    {"Facilities", HContainerList::kClassName}, {"FacilityGroups", HContainerList::kClassName},
+    {"Bookmark", HTarget::kClassName},
+};
+
+constexpr const char* kApplicationStores[] = {"Calendar", "Message",  "Forum",   "Cabinet", "Address",
+                                              "WorkFlow", "Project", "Report",  "DB"};
+
+void MakeDirectories(const HString& root) {
+  for (const char* directory : kDirectories) fs::create_directories((root + directory).GetText());
+  for (const char* directory : kPrivateDirectories) MakePrivateDirectory(root + directory);
+  for (const char* module : kModules) {
+    const std::string marker = (root + "xn5/module/" + module).GetText();
+    if (const auto error = platform::WriteWholeFile(marker, "")) throw std::system_error(error);
+  }
+}
+
+void MakeMainStore(HMobileSystem& system) {
+  HSQLiteDatabase store;
+  system.CreateDatabaseFile(store, "Plexon");
+  for (const auto& [name, class_name] : kMainObjects) {
+    if (!store.SetNamedObject(store.CreateObject(class_name), name)) throw HServerException(402);
+  }
+  HObject* config = store.GetNamedObject("Config");
+  config->SetPropertyString("SystemID", MakeRandomHexId());
+  config->SetPropertyLong("Ver", kVersion);
+  config->SetPropertyLong("SchemeVer", kSchemeVersion);
+  const bool done = store.Commit();
+  if (!store.Close() || !done) throw HServerException(402);
+}
+
+HObject* FindOrAddGroup(const HString& name) {
+  HCollection* groups = AsCollection(GetGroupsObject());
+  if (HObject* group = FindCollectionItemByName(groups, name)) return group;
+  HPersist* group = NewObjectInDatabase(HGroup::kClassName, "Plexon");
+  if (!groups->Add(group)) throw HServerException(402);
+  group->SetPropertyString("Name", name);
+  GetOrCreateRelation(group, "Users", kManyToMany, "Groups", HRelationList::kClassName);
+  return group;
+}
+
+void AddUser(const FirstUser& first, int32_t now) {
+  HPersist* user = NewObjectInDatabase(HUser::kClassName, "Plexon");
+  if (!AsCollection(GetUsersObject())->Add(user)) throw HServerException(402);
+  user->SetPropertyString("Name", first.name);
+  user->SetPropertyString("Account", first.account);
+  user->SetPropertyTimeStamp("CTime", now);
+  user->SetPropertyTimeStamp("MTime", now);
+  SmartLogic::SetMobileAccount(user->GetOID(), {.name = first.account,
+                                                .password = first.password,
+                                                .password_retype = first.password,
+                                                .skip_current = true});
+  HCollection* groups = AsCollection(
+      GetOrCreateRelation(user, "Groups", kManyToMany, "Users", HRelationList::kClassName));
+  for (const HString& name : first.groups) {
+    HObject* group = FindOrAddGroup(name);
+    if (!groups->Contains(group) && !groups->Add(group)) throw HServerException(402);
+  }
+}
+
+std::string DescribeRefusal(int32_t code) {
+  switch (code) {
+    case 10201:
+      return "the password is longer than 64 bytes";
+    case 16501:
+      return "another user has this account";
+    default:
+      return "error " + std::to_string(code);
+  }
+}
+
+void FillStores(HMobileSystem& system, const std::vector<FirstUser>& users) {
+  MakeMainStore(system);
+  KeyedDigest("login", "");  // makes the key of the installation
+  for (const char* store : kApplicationStores) system.GetObject(store);
+  system.Close();
+
+  system.SetStoreMode("Plexon", HDatabaseEntry::kWrite);
+  SmartLogic::GetSystemSettings();
+  for (const FirstUser& user : users) {
+    try {
+      AddUser(user, system.GetRequestTime());
+    } catch (const HToolsException& refusal) {
+      throw std::runtime_error("user " + std::string(user.account.View()) + ": " +
+                               DescribeRefusal(refusal.GetCode()));
+    }
+  }
+  HSQLiteDatabase::SetFinalCommitPhase(true);
+  system.Commit();
+  system.Close();
+  HSQLiteDatabase::SetFinalCommitPhase(false);
+}
+
+// The server as it would stand in that directory.
+class Builder : public HMobileServer {
+ public:
+  explicit Builder(const fs::path& directory) {
+    user_directory_setting_ = directory.string();
+    HGeneralServer::InitUserDirectory();
+  }
+
+ private:
+  HServerContext context_{*this};
+};
+
+// Everything is made in a directory of its own within the target, and then moved into place. The
+// last step makes it an installation.
+class Draft {
+ public:
+  explicit Draft(const fs::path& target)
+      : target_(target), path_(target / (".new-" + platform::RandomHex(8))) {
+    fs::create_directories(path_);
+  }
+  ~Draft() {
+    std::error_code ignored;
+    fs::remove_all(path_, ignored);
+  }
+  const fs::path& GetPath() const { return path_; }
+
+  void MoveIntoPlace() const {
+    std::vector<fs::path> names;
+    for (const auto& entry : fs::directory_iterator(path_)) names.push_back(entry.path().filename());
+    std::erase(names, kLastPart);
+    for (const fs::path& name : names) {
+      if (!fs::exists(target_ / name)) fs::rename(path_ / name, target_ / name);
+    }
+    fs::rename(path_ / kLastPart, target_ / kLastPart);
+  }
+
+ private:
+  static constexpr const char* kLastPart = "xn5p";
+
+  fs::path target_;
+  fs::path path_;
+};
+
+}  // namespace
+
+std::vector<FirstUser> ReadFirstUsers(std::istream& lines) {
+  std::vector<FirstUser> users;
+  std::string line;
+  for (int number = 1; std::getline(lines, line); ++number) {
+    if (line.ends_with('\r')) line.pop_back();
+    if (line.empty()) continue;
+    std::istringstream fields(line);
+    std::string name, account, password, group;
+    std::getline(fields, name, '\t');
+    std::getline(fields, account, '\t');
+    std::getline(fields, password, '\t');
+    if (name.empty() || account.empty() || password.empty() || !IsValidUtf8(line)) {
+      throw std::runtime_error("line " + std::to_string(number) +
+                               ": a user is a name, an account and a password, separated by tabs");
+    }
+    FirstUser& user = users.emplace_back(name, account, password);
+    while (std::getline(fields, group, '\t')) {
+      if (!group.empty()) user.groups.emplace_back(group);
+    }
+  }
+  return users;
+}
+
+void MakeInstallation(const std::string& directory, const std::string& model,
+                      const std::vector<FirstUser>& users) {
+  const fs::path target = fs::absolute(directory);
+  if (fs::exists(target / "xn5") || fs::exists(target / "xn5p")) {
+    throw std::runtime_error(directory + " is an installation already");
+  }
+  const Draft draft(target);
+  fs::copy(fs::canonical(model), draft.GetPath(), fs::copy_options::recursive);
+  {
+    Builder server(draft.GetPath());
+    MakeDirectories(server.GetUserDirectory());
+    FillStores(server.GetSystem(), users);
+  }
+  draft.MoveIntoPlace();
+}

@@ -1,0 +1,246 @@
+#include "foundation/exception.h"
+#include "foundation/operation_log.h"
+#include "objectdb/database_manager.h"
+#include "objectdb/sqlite_database.h"
+#include "objectdb/target.h"
+#include "mobile/mobile_system.h"
+#include "platform/random.h"
+#include "server/arguments.h"
+#include "server/cookies.h"
+#include "server/login_tokens.h"
+#include "server/named_objects.h"
+#include "server/resources.h"
+#include "system/smart_logic.h"
+#include "system/system_hooks.h"
+#include "system/system_logic.h"
+
+namespace {
+
+constexpr int32_t kInternal = 101;
+constexpr int32_t kUnknownUser = 10101;
+constexpr int32_t kTooShort = 14144;
+constexpr int32_t kTooShortInForm = 14201;
+constexpr int32_t kChangeDenied = 14202;
+constexpr int32_t kMustChange = 14203;
+constexpr int32_t kExpired = 14204;
+constexpr int32_t kAboutToExpire = 14205;
+constexpr int32_t kForbidden = 16509;
+constexpr int32_t kNoMailAccount = 11301;
+
+constexpr int32_t kDay = 86400;
+constexpr int32_t kStandardTokenDays = 3;
+// One request in so many clears away the tokens that have expired.
+constexpr uint64_t kRequestsPerPurge = 1000;
+
+// What the session remembers from a log-in to the first page after it: the form's button.
+constexpr const char* kLoginCommand = "_LoginCommand";
+// The page that every request shows until the user has dealt with it.
+constexpr const char* kSwitchPage = "_SwitchPage";
+// How he did: "Cancel" or "Update".
+constexpr const char* kPasswordResult = "UserPasswordResult";
+
+// 0 when tokens are switched off.
+int32_t GetTokenDays() {
+  const HValue days = SmartLogic::GetAutoLoginExpirationDays();
+  return days.IsEmpty() ? kStandardTokenDays : days.GetLong();
+}
+
+bool GetToken(HString& token) {
+  return GetCookieValue(kLoginTokenCookie, token) && !token.IsEmpty();
+}
+
+}  // namespace
+
+bool HMobileSystem::GetSessionCookie(HString& id) {
+  id = HCGIArgs::GetInstance().GetValue(GetSessionCookieName()).GetString();
+  return !id.IsEmpty();
+}
+
+void HMobileSystem::SetSessionCookie(const HString& id) {
+  HCGIArgs::GetInstance().SetValue(GetSessionCookieName(), id);
+}
+
+void HMobileSystem::PurgeExpiredLoginTokens() {
+  if (platform::RandomNumber() % kRequestsPerPurge == 7) GetTokenStore().Purge();
+}
+
+void HMobileSystem::RefreshLoginToken() {
+  HString token;
+  if (GetToken(token)) TouchTokenFile(token);
+}
+
+void HMobileSystem::OnSessionCreated() {
+  const int32_t days = GetTokenDays();
+  if (days != 0 && IsLoggedIn()) IssueLoginToken(days);
+}
+
+void HMobileSystem::IssueLoginToken(int32_t days) {
+  HString token;
+  if (GetToken(token)) RemoveTokenFile(token);
+  token = NewLoginTokenId();
+  if (!GetTokenStore().WriteToken(token, GetLoginUser()->GetOID())) return;
+  const int64_t expires = GetRequestTime() + static_cast<int64_t>(days) * kDay;
+  WriteSetCookie(kLoginTokenCookie, token, {.expires = expires, .http_only = true});
+}
+
+bool HMobileSystem::OnAutoLoginMissing() {
+  HString token;
+  const int32_t days = GetTokenDays();
+  if (days == 0 || !GetToken(token)) return false;
+  GetTokenStore().SetLifetime(days * kDay);
+  const uint32_t user_id = GetTokenStore().ReadToken(token);
+  if (user_id == 0 || !LoginByUserId(user_id)) return false;
+  RequireSession().GetValues().SetProperty(kLoginCommand, "_Login");
+  return true;
+}
+
+uint32_t HMobileSystem::GetLoginFormUserID() {
+  const HString name = HCGIArgs::GetInstance().GetValue("_Name").GetString();
+  const bool has_users = AsCollection(GetObject("Users")) != nullptr;
+  HTarget* user =
+      has_users && !name.IsEmpty() ? SmartLogic::FindUserByMobileAccount(name) : nullptr;
+  if (!user) throw HServerException(kUnknownUser);
+  return user->GetOID();
+}
+
+void HMobileSystem::CheckLoginAllowed(HTarget& user) {
+  if (SmartLogic::IsUserForbidden(user.GetOID())) throw HSmartException(kForbidden);
+}
+
+void HMobileSystem::OnLoginFormDone(bool success) {
+  if (!success) return;
+  const char* command = HCGIArgs::GetInstance().Has("_Login") ? "_Login" : "_Update";
+  RequireSession().GetValues().SetProperty(kLoginCommand, command);
+}
+
+void HMobileSystem::OnLogout() {
+  HString token;
+  if (GetToken(token)) RemoveTokenFile(token);
+  DeleteCookie(kLoginTokenCookie);
+}
+
+void HMobileSystem::UserLogin(uint32_t user_id, const HString& key, bool keep_session) {
+  HQXDataSystem::UserLogin(user_id, key, keep_session);
+  if (user_id == 0 || keep_session) return;
+  const HString text = FindResourceNode("Logger.BaseSystem.UserLogin").GetString("MobileLogin");
+  OperationLog::Notify("BaseSystem", "UserLogin", text);
+}
+
+HSession& HMobileSystem::RequireSession() {
+  HSession* session = GetSession();
+  if (!session) throw HServerException(kInternal);
+  return *session;
+}
+
+int32_t HMobileSystem::RequireAccess(const HString& word) {
+  return HQXDataSystem::RequireAccess(word) != 0;
+}
+
+int32_t HMobileSystem::RequireLogin() {
+  HQXDataSystem::RequireLogin();
+  HTarget& values = RequireSession().GetValues();
+  const HString result = values.GetProperty(kPasswordResult).GetString();
+  const bool is_answered = result.CompareNoCase("Cancel") == 0 || result.CompareNoCase("Update") == 0;
+  if (!is_answered && !values.GetProperty(kSwitchPage).IsEmpty() && !CheckPasswordExpiry(true)) {
+    return 0;
+  }
+  const HString command = values.GetProperty(kLoginCommand).GetString();
+  if (command.IsEmpty()) return 1;
+  const bool after_login = command == "_Login";
+  if (after_login && !is_answered) CheckPasswordExpiry(false);
+  CheckNewMail(after_login);
+  RequireSession().GetValues().RemoveProperty(kLoginCommand);
+  return 1;
+}
+
+void HMobileSystem::CheckNewMail(bool after_login) {
+  const auto check = GetSystemHooks().check_new_mail;
+  if (!check || !HQXModules::IsModuleAvailable("Mail")) return;
+  HObject* config = GetObject("Config");
+  HObject* settings = config ? config->GetObject("Mail") : nullptr;
+  if (after_login && settings && settings->GetProperty("DenyMailCheckAtLogin").GetLong() != 0) return;
+  // The first page after a log-in is asked for by a GET, and yet the mail is stored.
+  SetStoreMode("Personal", HDatabaseEntry::kWrite);
+  try {
+    check();
+  } catch (const HMailException& exception) {
+    if (!after_login || exception.GetCode() != kNoMailAccount) throw;
+  }
+}
+
+bool HMobileSystem::CheckPasswordExpiry(bool quiet) {
+  HTarget* user = GetLoginUser();
+  if (!user) throw HServerException(kUnknownUser);
+  HTarget& values = RequireSession().GetValues();
+  const int32_t changed = GetPasswordTimeStamp(*user);
+  const auto lead_to = [&values, quiet](const char* page, int32_t code) {
+    if (quiet) return false;
+    values.SetProperty(kSwitchPage, page);
+    throw HSwitchPageException(page, code);
+  };
+  if (HSystemLogic::IsPasswordExpired(changed, true)) return lead_to("ppe", kExpired);
+  if (HSystemLogic::IsPasswordInAlertPeriod(changed, true)) return lead_to("ppa", kAboutToExpire);
+  values.RemoveProperty(kSwitchPage);
+  return true;
+}
+
+HTarget& HMobileSystem::RequireSettings(HTarget& user) {
+  HTarget* settings = SmartLogic::GetUserSettings(&user);
+  if (!settings) throw HServerException(kUnknownUser);
+  return *settings;
+}
+
+HString HMobileSystem::GetPasswordHash(HTarget& user) {
+  return HQXDataSystem::GetPasswordHash(RequireSettings(user));
+}
+
+int32_t HMobileSystem::GetPasswordTimeStamp(HTarget& user) {
+  return HQXDataSystem::GetPasswordTimeStamp(RequireSettings(user));
+}
+
+void HMobileSystem::SetPasswordHash(HTarget& user, const HString& hash) {
+  HQXDataSystem::SetPasswordHash(RequireSettings(user), hash);
+}
+
+void HMobileSystem::CheckNewPassword(const HString& password) {
+  if (!HSystemLogic::CheckPasswordLength(password)) throw HQXException(kTooShort);
+}
+
+int32_t HMobileSystem::ChangePassword(HTarget& user, const HString& password, const HString& retype,
+                                      const HString* current) {
+  if (!HQXDataSystem::ChangePassword(user, password, retype, current)) return 0;
+  OperationLog::Notify("Mobile", "SetPassword");
+  return 1;
+}
+
+int32_t HMobileSystem::ChangePasswordForm(const HString& page) {
+  GetMainRoot();  // opens the store
+  if (GetMainStore().GetAccessMode() <= HDatabase::kReadOnly) throw HServerException(kInternal);
+  if (!IsLoggedIn()) throw "Login";
+  if (HSystemLogic::IsPasswordChangeDenied()) throw HQXException(kChangeDenied);
+  HTarget& values = RequireSession().GetValues();
+  const HCGIArgs& form = HCGIArgs::GetInstance();
+  const bool is_alert = page == "UserPasswordAlert";
+  const bool is_forced = is_alert || page == "UserPasswordExpired";
+  if (form.Has("Cancel") && page != "UserPasswordExpired") {
+    if (is_alert) {
+      values.RemoveProperty(kSwitchPage);
+      values.SetProperty(kPasswordResult, "Cancel");
+    }
+    return 0;
+  }
+
+  const HString password = form.GetValue("Password").GetString();
+  HString hash;
+  if (PreparePasswordChange(password, form.GetValue("Retype").GetString(), hash)) {
+    if (!HSystemLogic::CheckPasswordLength(password)) throw HQXException(kTooShortInForm);
+  } else if (is_forced) {
+    throw HQXException(kMustChange);
+  }
+  const int32_t changed = HQXDataSystem::ChangePasswordForm(page);
+  if (!is_forced) return changed;
+  if (!changed) throw HQXException(kMustChange);
+  values.RemoveProperty(kSwitchPage);
+  values.SetProperty(kPasswordResult, "Update");
+  return 1;
+}
