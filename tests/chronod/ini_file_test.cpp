@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "../temporary_directory.h"
 #include "platform/file_system.h"
 
 namespace {
 
 IniFile Read(const std::string& text) {
-  const std::string path = testing::TempDir() + "ini_file_test.ini";
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("test.ini");
   EXPECT_FALSE(platform::WriteWholeFile(path, text));
   return LoadIniFile(path).value();
 }

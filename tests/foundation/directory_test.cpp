@@ -1,11 +1,11 @@
 #include "foundation/directory.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
-#include <thread>
 #include <vector>
 
 #include "../temporary_directory.h"
@@ -54,15 +54,16 @@ TEST_F(Directories, MissingParentsAreCreatedOrNothingIs) {
 TEST_F(Directories, RequestsThatCreateTheSamePathAllSucceed) {
   for (int round = 0; round < 20; ++round) {
     const HString path = directory_.Path(std::to_string(round) + "/a/b/c");
-    std::atomic<int> successes = 0;
-    std::vector<std::thread> requests;
-    for (int i = 0; i < 4; ++i) {
-      requests.emplace_back([&, text = std::string(path.GetText())] {
-        successes += CreateDirectoryPath(HString(text));
-      });
+    std::vector<pid_t> requests(4);
+    for (pid_t& request : requests) {
+      request = fork();
+      if (request == 0) _exit(CreateDirectoryPath(path) ? 0 : 1);
     }
-    for (std::thread& request : requests) request.join();
-    EXPECT_EQ(successes, 4);
+    for (const pid_t request : requests) {
+      int status = -1;
+      waitpid(request, &status, 0);
+      EXPECT_EQ(status, 0);
+    }
   }
 }
 
