@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "foundation/charset.h"
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
 
@@ -19,15 +18,12 @@ constexpr struct {
     {302, "Found"},
     {404, "Not Found"},
     {405, "Method Not Allowed"},
+    {500, "Internal Server Error"},
     {503, "Service Unavailable"},
+    {520, "Tarvex Error"},
 };
 
 constexpr char kCharsetMark[] = "charset=";
-
-bool HasControlCharacter(std::string_view text) {
-  return std::any_of(text.begin(), text.end(),
-                     [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; });
-}
 
 std::string GetStatusLine(int32_t status) {
   std::string line = "Status: " + std::to_string(status);
@@ -44,6 +40,11 @@ bool IsTextType(const HString& type) {
 }
 
 }  // namespace
+
+bool HasControlCharacter(std::string_view text) {
+  return std::any_of(text.begin(), text.end(),
+                     [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; });
+}
 
 HAnswer& HAnswer::GetInstance() {
   static HAnswer answer;
@@ -84,6 +85,11 @@ void HAnswer::SetType(const HString& type) {
   type_.TrimRightChar(';');
 }
 
+void HAnswer::SetRawType(const HString& type) {
+  type_ = type;
+  is_raw_ = true;
+}
+
 void HAnswer::SetEncoding(const HString& name) {
   const int32_t end = name.FindChar(';');
   if (!charset_requested_) charset_ = end < 0 ? name : name.Left(end);
@@ -113,12 +119,14 @@ bool HAnswer::HasVisibleText() const {
 void HAnswer::DropPage() {
   text_.clear();
   type_.Release();
+  is_raw_ = false;
 }
 
 std::string HAnswer::GetTypeLine() const {
   const HString type = type_.IsEmpty() ? HString("text/html") : type_;
   std::string line = "Content-Type: " + std::string(type.View());
-  if (IsTextType(type)) line += std::string("; ") + kCharsetMark + std::string(charset_.View());
+  if (!is_raw_ && IsTextType(type))
+    line += std::string("; ") + kCharsetMark + std::string(charset_.View());
   return line;
 }
 
@@ -126,6 +134,7 @@ void HAnswer::Send(int32_t status, bool with_body) {
   if (sent_) return;
   sent_ = true;
   if (!command_line_) {
+    OpenCharset();
     std::string head;
     if (status) head += GetStatusLine(status) + "\r\n";
     for (const HeaderLine& line : header_) head += line.text + "\r\n";
@@ -138,15 +147,19 @@ void HAnswer::Send(int32_t status, bool with_body) {
   std::fflush(stdout);
 }
 
+// The head names what the text is written in: a charset that nobody knows here is no choice.
+void HAnswer::OpenCharset() {
+  if (!IsSameName(charset_.View(), "UTF-8")) converter_ = OpenConverter(charset_);
+  if (!converter_) charset_ = "UTF-8";
+}
+
 void HAnswer::SendText(std::string_view text) {
   if (text.empty()) return;
-  const bool is_utf8 = command_line_ || IsSameName(charset_.View(), "UTF-8");
-  const HConverter converter = is_utf8 ? HConverter(nullptr, nullptr) : OpenConverter(charset_);
-  if (!converter) {
+  if (!converter_) {
     std::fwrite(text.data(), 1, text.size(), stdout);
     return;
   }
   HByteString bytes;
-  ConvertToCharset(text, converter.get(), bytes, references_);
+  ConvertToCharset(text, converter_.get(), bytes, references_);
   std::fwrite(bytes.GetText(), 1, static_cast<size_t>(bytes.GetLength()), stdout);
 }

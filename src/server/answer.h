@@ -5,7 +5,11 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/charset.h"
 #include "foundation/string.h"
+
+// Whether a text holds what no line of a head may.
+bool HasControlCharacter(std::string_view text);
 
 // The answer while it is made: the lines of its head and the text of its page. What everybody may
 // do with it stands in response.h; this class is for the server that drives the request.
@@ -22,6 +26,8 @@ class HAnswer {
   // asked for another.
   void SetType(const HString& type);
   bool HasType() const { return !type_.IsEmpty(); }
+  // The type of bytes that are sent as they are, whatever charset they may be in.
+  void SetRawType(const HString& type);
 
   // The charset, with ";NCR" behind it when numeric references stand for what it lacks.
   void SetEncoding(const HString& name);
@@ -48,13 +54,16 @@ class HAnswer {
     std::string text;  // "Name: value"
   };
 
+  void OpenCharset();
   void SendText(std::string_view text);
   std::string GetTypeLine() const;
 
   std::vector<HeaderLine> header_;
   HString type_;
   std::string text_;
+  bool is_raw_ = false;
   HString charset_ = "UTF-8";
+  HConverter converter_{nullptr, nullptr};  // from the head on; null for UTF-8
   bool references_ = false;
   bool charset_requested_ = false;
   bool command_line_ = false;

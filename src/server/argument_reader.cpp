@@ -11,6 +11,7 @@
 #include "server/arguments.h"
 #include "server/multipart_reader.h"
 #include "server/request.h"
+#include "server/uploads.h"
 
 namespace {
 
@@ -26,6 +27,29 @@ HString Decode(const HString& bytes, const HString& charset) {
   }
   return text;
 }
+
+// A browser sends a whole form in one charset. Half-width katakana are the one Shift_JIS text that
+// often looks like UTF-8 too, and what it looks like then is hardly ever meant.
+struct FormBytes {
+  bool is_utf8 = true;
+  bool is_ascii = true;
+  bool is_katakana = true;
+
+  explicit FormBytes(const std::vector<HString*>& texts) {
+    for (const HString* text : texts) {
+      is_utf8 = is_utf8 && IsValidUtf8(text->View());
+      for (char byte : *text) {
+        const auto code = static_cast<unsigned char>(byte);
+        if (code < 0x80) continue;
+        is_ascii = false;
+        is_katakana = is_katakana && code >= 0xA1 && code <= 0xDF;
+      }
+    }
+  }
+  const char* GuessCharset() const {
+    return is_utf8 && (is_ascii || !is_katakana) ? "UTF-8" : kShiftJis;
+  }
+};
 
 }  // namespace
 
@@ -97,39 +121,23 @@ void HArgumentReader::AddAddressFields(std::vector<Field> fields) {
   }
 }
 
-// A browser sends a whole form in one charset. Half-width katakana are the one Shift_JIS text that
-// often looks like UTF-8 too, and what it looks like then is hardly ever meant.
 void HArgumentReader::AddBodyFields(std::vector<Field> fields) {
-  bool is_utf8 = true;
-  bool is_ascii = true;
-  bool is_katakana = true;
-  for (const Field& field : fields) {
-    for (const HString* text : {&field.name, &field.text}) {
-      is_utf8 = is_utf8 && IsValidUtf8(text->View());
-      for (char byte : *text) {
-        const auto code = static_cast<unsigned char>(byte);
-        if (code < 0x80) continue;
-        is_ascii = false;
-        if (code < 0xA1 || code > 0xDF) is_katakana = false;
-      }
-    }
+  std::vector<HString*> texts;
+  for (Field& field : fields) texts.insert(texts.end(), {&field.name, &field.text});
+  for (HFileItem& file : HMultiPart::GetInstance()) {
+    texts.insert(texts.end(), {&file.name, &file.file_name});
   }
-  HString charset = charset_;
-  if (charset.IsEmpty()) {
-    charset = is_utf8 && (is_ascii || !is_katakana) ? "UTF-8" : kShiftJis;
-  }
+  const FormBytes bytes(texts);
+  const HString charset = charset_.IsEmpty() ? HString(bytes.GuessCharset()) : charset_;
   // What a page's charset lacks, browsers send as references.
-  const bool has_references = is_ascii || charset.CompareNoCase(kShiftJis) == 0;
-  for (Field& field : fields) {
-    if (charset.CompareNoCase("UTF-8") != 0) {
-      field.name = Decode(field.name, charset);
-      field.text = Decode(field.text, charset);
-    }
-    EnsureUtf8(field.name);
-    EnsureUtf8(field.text);
-    if (has_references) DecodeNumericCharRefs(field.text, false);
-    Add(field);
+  const bool has_references = bytes.is_ascii || charset.CompareNoCase(kShiftJis) == 0;
+  for (HString* text : texts) {
+    if (charset.CompareNoCase("UTF-8") != 0) *text = Decode(*text, charset);
+    EnsureUtf8(*text);
+    if (has_references) DecodeNumericCharRefs(*text, false);
   }
+  for (const Field& field : fields) Add(field);
+  for (HFileItem& file : HMultiPart::GetInstance()) file.SetFileName(file.file_name);
 }
 
 void HArgumentReader::Add(const Field& field) {

@@ -61,14 +61,15 @@ void SendStoredFile(std::span<const HString> path_parts, const HString& file_nam
   HMIMEFile type;
   type.SetFileName(file_name);
 
+  HServer& server = GetCurrentServer();
+  server.FinishRequest();
   HAnswer& answer = HAnswer::GetInstance();
   answer.DropPage();
-  WriteResponseHead(type.GetType());
+  WriteSecurityHeaders();
+  answer.SetRawType(type.GetType());
   AddHeaderLine("Content-Length", std::to_string(file.GetLength()));
   AddHeaderLine("Content-Disposition",
                 MakeContentDisposition(type.IsSafeToShow() ? "inline" : "attachment", file_name));
-  HServer& server = GetCurrentServer();
-  server.FinishRequest();
   answer.Send(server.GetResponseStatus());
 
   char block[65536];

@@ -27,6 +27,7 @@ namespace {
 constexpr int32_t kMaxPageSwitches = 4;
 constexpr int32_t kPageMissing = 302;
 constexpr int32_t kUploadRefused = 10302;
+constexpr int32_t kLastOwnError = 9999;  // above begin those of the applications
 
 HServer* current_server = nullptr;
 PageRunner page_runner{};
@@ -70,24 +71,30 @@ void HServer::Run(int argument_count, char** arguments) {
   // A visitor who goes away must not end the process before it has cleaned up.
   std::signal(SIGPIPE, SIG_IGN);
   HServerContext context(*this);
+  try {
+    if (Accept()) Serve(argument_count, arguments);
+    SendAnswer();
+  } catch (...) {
+    ReportFailure(HThrown(std::current_exception()));
+  }
+  HMultiPart::GetInstance().RemoveAll();
+}
+
+bool HServer::Accept() {
   const std::optional<RequestMethod> method = ReadRequestMethod();
   if (!method) {
     AddHeaderLine("Allow", "GET, HEAD, POST");
     AnswerWithText(405, "Method Not Allowed");
-    return;
+    return false;
   }
   method_ = *method;
   if (IsCommandLine()) HAnswer::GetInstance().SetCommandLine();
-  if (!CheckUserDirectory()) {
-    AnswerWithText(0, "User directory is not found.");
-    return;
-  }
-  Serve(argument_count, arguments);
-  HMultiPart::GetInstance().RemoveAll();
+  if (CheckUserDirectory()) return true;
+  AnswerWithText(0, "User directory is not found.");
+  return false;
 }
 
 void HServer::Serve(int argument_count, char** arguments) {
-  HAnswer& answer = HAnswer::GetInstance();
   bool prepared = false;
   for (bool done = false; !done;) {
     try {
@@ -102,7 +109,7 @@ void HServer::Serve(int argument_count, char** arguments) {
       done = true;
     } catch (...) {
       const HThrown thrown(std::current_exception());
-      if (answer.IsSent()) {
+      if (HAnswer::GetInstance().IsSent()) {
         ReportFailure(thrown);  // too late to tell the user
         done = true;
       } else if (!SwitchPage(thrown)) {
@@ -111,12 +118,7 @@ void HServer::Serve(int argument_count, char** arguments) {
       }
     }
   }
-  try {
-    FinishRequest();
-  } catch (...) {
-    ReportFailure(HThrown(std::current_exception()));
-  }
-  SendAnswer();
+  FinishRequest();  // an error page leaves that to do
 }
 
 bool HServer::Prepare(int argument_count, char** arguments) {
@@ -135,8 +137,13 @@ bool HServer::Prepare(int argument_count, char** arguments) {
     return false;
   }
   PassFaultPoint("InitLogin");
-  InitLogin();
-  // A log-in holds even when the first page then fails.
+  // A log-in holds even when the first page then fails, whichever page that is.
+  try {
+    InitLogin();
+  } catch (const HSwitchPageException&) {
+    GetCurrentSystem().SaveSession();
+    throw;
+  }
   GetCurrentSystem().SaveSession();
   PassFaultPoint("InitPage");
   InitPage();
@@ -193,7 +200,7 @@ void HServer::RunPageScript(const HString& page, const HProperties& variables) {
 
 void HServer::FinishRequest() {
   if (finished_) return;
-  if (page_commits_) {
+  if (page_commits_ && method_ != RequestMethod::kHead) {
     // From here on the request is done as a whole or not at all, whoever wants the process to end.
     std::signal(SIGTERM, SIG_IGN);
     commit_begun_ = true;
@@ -201,7 +208,12 @@ void HServer::FinishRequest() {
     CommitSystem();
   }
   finished_ = true;
-  CloseSystem();
+  // What is saved is saved, however the closing goes.
+  try {
+    CloseSystem();
+  } catch (...) {
+    ReportFailure(HThrown(std::current_exception()));
+  }
 }
 
 void HServer::CommitSystem() { GetCurrentSystem().Commit(); }
@@ -228,30 +240,34 @@ void HServer::ReportFailure(const HThrown& thrown) {
   OnError(message);
 }
 
-void HServer::ShowFailure(const HThrown& thrown) {
-  HAnswer& answer = HAnswer::GetInstance();
-  answer.DropPage();
-  redirect_.Release();
-  HSystem& system = GetCurrentSystem();
-  if (commit_begun_) system.CloseStores();
-  system.SetReadOnly();
+// From here on nothing of the request is saved.
+void HServer::DropChanges() {
   page_commits_ = false;
   finished_ = false;
+  redirect_.Release();
+  HAnswer::GetInstance().DropPage();
+  HSystem& system = GetCurrentSystem();
+  system.SetReadOnly();
+  // A commit that was cut off leaves stores that nobody can read on from.
+  if (commit_begun_) system.CloseStores();
+}
 
+void HServer::ShowFailure(const HThrown& thrown) {
   // Too many switches say nothing about what went wrong.
   error_code_ = thrown.page.IsEmpty() ? thrown.code : 101;
   error_line_ = thrown.line;
-  ReportFailure(thrown);
-  if (IsCommandLine()) {
-    answer.Write(HString::Formatted("Error : %d\n", error_code_));
-    const HString place = GetPageErrorText();
-    if (!place.IsEmpty()) answer.Write(place + "\n");
-    return;
-  }
+  HAnswer& answer = HAnswer::GetInstance();
   try {
+    DropChanges();
+    ReportFailure(thrown);
+    if (IsCommandLine()) return WriteErrorText();
+    if (IsHosted() && !response_status_) response_status_ = error_code_ > kLastOwnError ? 520 : 500;
     ShowError(error_code_);
   } catch (...) {
     ReportFailure(HThrown(std::current_exception()));
+    answer.DropPage();
+  }
+  if (!answer.HasVisibleText() && redirect_.IsEmpty()) {
     answer.DropPage();
     WriteResponseHead("text/html");
     answer.Write(HString::Formatted("<html><body>Error : %d</body></html>\n", error_code_));
@@ -262,6 +278,12 @@ void HServer::ShowFailure(const HThrown& thrown) {
   } catch (...) {
     ReportFailure(HThrown(std::current_exception()));
   }
+}
+
+void HServer::WriteErrorText() {
+  WriteOutput(HString::Formatted("Error : %d\n", error_code_));
+  const HString place = GetPageErrorText();
+  if (!place.IsEmpty()) WriteOutput(place + "\n");
 }
 
 void HServer::OutputErrorPage(const HString& page) {
@@ -278,7 +300,7 @@ void HServer::OutputErrorPage(const HString& page) {
 void HServer::AnswerWithText(int32_t status, const char* text) {
   WriteResponseHead("text/html");
   WriteOutput(text);
-  HAnswer::GetInstance().Send(status);
+  response_status_ = status;
 }
 
 void HServer::SendAnswer() {
@@ -291,6 +313,12 @@ void HServer::SendAnswer() {
   }
   WriteResponseHead("text/html");
   answer.Send(response_status_, method_ != RequestMethod::kHead);
+}
+
+void HServer::SetRedirect(const HString& query) {
+  // It becomes a line of the head when nobody can be told of an error any more.
+  if (HasControlCharacter(query)) throw HServerException(101);
+  redirect_ = query;
 }
 
 void HServer::WriteRedirect() {

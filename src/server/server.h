@@ -48,8 +48,9 @@ class HServer {
   bool GetRemoteAddress(HString& address) const;
   bool IsHttps() const;
 
-  // The next page after this request, as the query of its address.
-  void SetRedirect(const HString& query) { redirect_ = query; }
+  // The next page after this request, as the query of its address. HServerException 101 for one
+  // with control characters.
+  void SetRedirect(const HString& query);
   // The HTTP status of the answer; 0 leaves it to the web server.
   void SetResponseStatus(int32_t status) { response_status_ = status; }
   int32_t GetResponseStatus() const { return response_status_; }
@@ -105,15 +106,18 @@ class HServer {
   void ApplySettings(const HString& path);
   bool IsForwarded() const;
 
+  // False when the answer is made already; so does Prepare.
+  bool Accept();
   void Serve(int argument_count, char** arguments);
-  // False when the answer is made already.
   bool Prepare(int argument_count, char** arguments);
   void SetLogContext();
   bool IsUnderMaintenance() const;
   void AnswerWithText(int32_t status, const char* text);
   bool SwitchPage(const HThrown& thrown);
   void ReportFailure(const HThrown& thrown);
+  void DropChanges();
   void ShowFailure(const HThrown& thrown);
+  void WriteErrorText();
   void WriteRedirect();
   void SendAnswer();
 

@@ -88,6 +88,10 @@ void HSession::Delete(const HString& id) {
 
 HTarget& HSession::GetValues() { return *store_->GetRoot(); }
 
+bool HSession::OwnsObject(const HPersist& object) const {
+  return object.GetDatabase() == store_.get();
+}
+
 bool HSession::Save() { return !store_->IsModified() || store_->Commit(); }
 
 bool HSession::CommitAndReload() { return store_->CommitAndReload(); }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 #include "foundation/string.h"
 
 class HOdbDatabase;
+class HPersist;
 class HTarget;
 
 // What the server remembers of a user between two requests: named values in a small store file of
@@ -26,6 +28,10 @@ class HSession {
   const HString& GetId() const { return id_; }
   // The object with the named values. Ask again after CommitAndReload.
   HTarget& GetValues();
+  // Whether the object is kept in this session.
+  bool OwnsObject(const HPersist& object) const;
+  // Moves the stored file of such an object to a path. False: sessions hold no files so far.
+  bool MoveStoredFile(uint32_t, const HString&) { return false; }
   // Saves changed values now. False when they cannot be written.
   bool Save();
   // Saves and reads everything anew; objects of before are gone.

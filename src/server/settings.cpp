@@ -29,6 +29,7 @@ constexpr Named<Limit> kLimits[] = {
     {"DivuzizodTaskDatabaseCount", {kUpperLimit, 150}},
     {"MAKE_INDEX_UNIT", {"Limit", 1000}},
     {"SessionExpires", {kServer, 86400}},
+    {"MailSendAndReceiveMaxSize", {kServer, 0}},  // in megabytes, "10M"
 };
 
 HString JoinName(const char* section, const char* key) {

@@ -151,7 +151,7 @@ void HSystem::SaveSession() {
 
 void HSystem::CloseSession() {
   session_.reset();
-  session_looked_up_ = false;
+  session_looked_up_ = true;  // whoever still asks must not take it from the next request
   PurgeExpiredLoginTokens();
   RefreshLoginToken();
 }

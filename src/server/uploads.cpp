@@ -2,26 +2,16 @@
 
 #include <algorithm>
 
-#include "foundation/charset.h"
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
 #include "server/paths.h"
 
-namespace {
-
-// The last component of what a browser sent, which may be a whole path, as text that any page and
-// header line can carry.
-HString CleanFileName(const HString& sent) {
-  HString name = IsValidUtf8(sent.View()) ? sent : ShiftJisToUtf8(sent.View());
-  name = name.MidFrom(std::max(name.ReverseFindChar('/'), name.ReverseFindChar('\\')) + 1);
-  std::string clean;
-  for (char c : name) {
-    if (static_cast<unsigned char>(c) >= 32 && c != 127) clean += c;
-  }
-  return clean;
+// Browsers may send a whole path.
+void HFileItem::SetFileName(const HString& sent) {
+  std::string name(sent.View().substr(sent.View().find_last_of("/\\") + 1));
+  std::erase_if(name, [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; });
+  file_name = name;
 }
-
-}  // namespace
 
 void HFileItem::Append(std::string_view bytes) {
   file.Write(bytes.data(), static_cast<int32_t>(bytes.size()));
@@ -53,13 +43,14 @@ HFileItem& HMultiPart::Require(std::string_view name) const {
 HFileItem& HMultiPart::AddFile(const HString& name, const HString& file_name, const HString& type) {
   HFileItem& item = *items_.NewItem();
   item.name = name;
-  item.file_name = CleanFileName(file_name);
+  item.file_name = file_name;
   const HString plain_type = type.SpanExcluding("; \t");
   const int32_t slash = plain_type.FindChar('/');
   if (slash > 0) {
     item.main_type = plain_type.Left(slash);
     item.subtype = plain_type.MidFrom(slash + 1);
   }
+  MakePrivateDirectory(GetTempDirectory());
   HFileException error;
   if (!item.file.Open(GetTempDirectory(), 0, &error)) throw error;
   return item;

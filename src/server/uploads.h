@@ -17,6 +17,8 @@ struct HFileItem {
   uint32_t size = 0;
   HUploadTempFile file;
 
+  // Takes the name as the form gives it, without folders and control characters.
+  void SetFileName(const HString& sent);
   const HString& GetFileName() const { return file_name; }
   uint32_t GetSize() const { return size; }
   void Append(std::string_view bytes);
@@ -38,8 +40,8 @@ class HMultiPart {
   // The file of that field; HServerException 10302 without one.
   HFileItem& Require(std::string_view name) const;
 
-  // Adds a file, to be written by HFileItem::Append. FinishFile then closes it, and forgets a field
-  // that was left blank.
+  // Adds a file, to be written by HFileItem::Append; its names are still bytes as they were sent.
+  // FinishFile then closes it, and forgets a field that was left blank.
   HFileItem& AddFile(const HString& name, const HString& file_name, const HString& type);
   void FinishFile();
   // Forgets the uploads; the files that nobody has moved are deleted.

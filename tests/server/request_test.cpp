@@ -3,6 +3,7 @@
 
 #include "foundation/charset.h"
 #include "foundation/exception.h"
+#include "foundation/file_transaction.h"
 #include "foundation/text_functions.h"
 #include "foundation/vector.h"
 #include "objectdb/target.h"
@@ -110,6 +111,12 @@ TEST_F(RequestTest, TheHeadNamesTheCharsetOfTheBytes) {
   EXPECT_THAT(Get("p=utf8"), AllOf(HasSubstr("charset=UTF-8"), HasSubstr("漢é")));
   EXPECT_THAT(Get("p=utf8&oencoding=euc-jp"),
               AllOf(HasSubstr("charset=EUC-JP"), HasSubstr("\xB4\xC1")));
+  EXPECT_THAT(Get("p=utf8&oencoding=nonsense"), HasSubstr("charset=UTF-8"));
+  pages_["unknown"] = [](const HProperties&) {
+    WriteResponseHead("text/html; charset=nonsense");
+    WriteOutput("漢");
+  };
+  EXPECT_THAT(Get("p=unknown"), AllOf(HasSubstr("charset=UTF-8"), HasSubstr("漢")));
 }
 
 TEST_F(RequestTest, AnErrorLeavesNoHalfPage) {
@@ -118,6 +125,44 @@ TEST_F(RequestTest, AnErrorLeavesNoHalfPage) {
   EXPECT_THAT(Get("p=nowhere"), AllOf(StartsWith("Status: 404"), HasSubstr("sorry 302")));
   pages_["er"] = [](const HProperties&) { throw 7; };
   EXPECT_THAT(Get("p=fail"), HasSubstr("Error : 13722"));
+}
+
+TEST_F(RequestTest, NothingOfAFailedRequestLooksLikeSuccess) {
+  directory_.Write("xn5/file/Cabinet/7", "a stored file");
+  // The copy cannot be put below a file, which only the commit finds out.
+  const auto fail_in_commit = [] {
+    GetCurrentSystem().GetFileTransaction().AddCopy(GetFileDirectory() + "/Cabinet/7",
+                                                    GetFileDirectory() + "/Cabinet/7/8");
+    WriteSetCookie("seen", "1");
+  };
+  pages_["save"] = [&](const HProperties&) {
+    Say("saved");
+    fail_in_commit();
+  };
+  pages_["file"] = [&](const HProperties&) {
+    fail_in_commit();
+    GetCurrentSystem().CallMethod("SendFile", HArgs{"a.txt", "Cabinet", "7"});
+  };
+  for (const char* page : {"save", "file"}) {
+    EXPECT_THAT(
+        Post("", std::string("p=") + page),
+        AllOf(HasSubstr("sorry 202"), HasSubstr("Set-Cookie: seen=1"), Not(HasSubstr("saved")),
+              Not(HasSubstr("Content-Length")), Not(HasSubstr("stored"))))
+        << page;
+  }
+  pages_["er"] = [](const HProperties&) {};
+  EXPECT_THAT(Post("", "p=fail"), AllOf(HasSubstr("Error : 13722"), Not(HasSubstr("Location"))));
+}
+
+// Link checkers and previews must change nothing.
+TEST_F(RequestTest, HeadAnswersWithoutAPageAndWithoutACommit) {
+  pages_["i"] = [](const HProperties&) { throw 1; };
+  EXPECT_THAT(Serve(directory_, {.method = "HEAD"}, pages_),
+              AllOf(HasSubstr("Content-Type: text/html"), Not(HasSubstr("Error")),
+                    testing::EndsWith("\r\n\r\n")));
+  directory_.Write("xn5/data/maintenance", "0:00-24:00\n");
+  EXPECT_THAT(Serve(directory_, {.method = "HEAD"}, pages_),
+              AllOf(StartsWith("Status: 503"), testing::EndsWith("\r\n\r\n")));
 }
 
 TEST_F(RequestTest, AThrownPageRunsInstead) {
@@ -140,7 +185,7 @@ TEST_F(RequestTest, AFormWithoutAPageOfItsOwnLeadsOn) {
   pages_["evil"] = [](const HProperties&) {
     GetCurrentSystem().SetProperty("RedirectTo", "x\r\nSet-Cookie: a=b");
   };
-  EXPECT_THAT(Post("", "p=evil"), Not(HasSubstr("\nSet-Cookie: a=b")));
+  EXPECT_THAT(Post("", "p=evil"), AllOf(HasSubstr("sorry 101"), Not(HasSubstr("Set-Cookie"))));
 }
 
 TEST_F(RequestTest, ACommandLineHasNoHeadAndTellsErrorsInPlainText) {
@@ -207,7 +252,17 @@ TEST_F(RequestTest, UploadsGoToTheDiskAndAreGoneUnlessSomebodyMovesThem) {
   EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("sorry 9"));
   EXPECT_EQ(directory_.CountFiles("xn5/tmp"), 0U);
 
-  request.body.resize(1000);
+  // The name comes in the charset of the whole form, with references for what that lacks.
+  directory_.Write("debug.ini", "");
+  pages_["up"] = [](const HProperties&) {
+    Say(HMultiPart::GetInstance().Require("file").GetFileName());
+  };
+  const std::string name(Utf8ToShiftJis("ソ予é.txt").View());
+  request.body = Part("name=\"UseIFrame\"", "1") +
+                 Part("name=\"file\"; filename=\"C:\\" + name + "\"", "x") + "--XX--\r\n";
+  EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("\r\n\r\nソ予é.txt"));
+
+  request.body.resize(100);
   request.variables["CONTENT_LENGTH"] = "2000";
   EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("sorry 10601"));
 }
@@ -222,6 +277,8 @@ TEST_F(RequestTest, StoredFilesAreSentWithATypeOfOurChoice) {
   EXPECT_THAT(Get("p=file&id=7&name=a.html&type=text"),
               AllOf(HasSubstr("Content-Type: text/html"),
                     HasSubstr("Content-Disposition: attachment"), HasSubstr("\r\n\r\n<script>")));
+  // Nobody knows the charset of a stored text.
+  EXPECT_THAT(Get("p=file&id=7&name=a.txt"), HasSubstr("Content-Type: text/plain\r\n"));
   EXPECT_THAT(Get("p=file&id=../../qx.ini&name=a.txt"), HasSubstr("sorry 10302"));
 }
 
