@@ -4,6 +4,7 @@
 #include "foundation/named_table.h"
 #include "foundation/text_functions.h"
 #include "foundation/vector.h"
+#include "mobile/user_agent.h"
 #include "objectdb/collection.h"
 #include "objectdb/target.h"
 #include "script/script.h"
@@ -104,6 +105,11 @@ HValue HMobileSystem::GetProperty(const char* name) {
       {"IsCloud", [] { return HValue(0); }},
       {"UseNestedGroups", [] { return HValue(0); }},
       {"ASPVersion", [] { return HValue(); }},
+      {"IsDoCoMo",
+       [] {
+         HString carrier;
+         return GetMobileUserAgent().GetCarrier(carrier) && carrier == "DoCoMo" ? HValue(1) : HValue();
+       }},
   };
   const Getter* getter = FindNamed(kProperties, name);
   return getter ? (*getter)() : HQXDataSystem::GetProperty(name);
@@ -112,8 +118,14 @@ HValue HMobileSystem::GetProperty(const char* name) {
 HObject* HMobileSystem::GetObject(const char* name) {
   using Getter = HObject* (*)(HMobileSystem&);
   static constexpr Named<Getter> kChildren[] = {
+      {"x", [](HMobileSystem& system) -> HObject* { return &system.layout_; }},
+      {"Command", [](HMobileSystem& system) -> HObject* { return &system.command_; }},
       {"MIME", [](HMobileSystem& system) -> HObject* { return &system.mime_; }},
       {"Modules", [](HMobileSystem& system) -> HObject* { return &system.modules_; }},
+      {"Args", [](HMobileSystem& system) -> HObject* { return &system.arguments_; }},
+      {"AssistantMessages",
+       [](HMobileSystem& system) -> HObject* { return &system.assistant_messages_; }},
+      {"UserAgent", [](HMobileSystem&) -> HObject* { return &GetMobileUserAgent(); }},
       {"MessageMgr", [](HMobileSystem&) { return GetMessageManager(); }},
   };
   const Getter* getter = FindNamed(kChildren, name);

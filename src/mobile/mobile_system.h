@@ -3,6 +3,9 @@
 #include <cstdint>
 #include <optional>
 
+#include "mobile/layout.h"
+#include "mobile/mobile_command.h"
+#include "mobile/request_lists.h"
 #include "server/mime_types.h"
 #include "system/data_system.h"
 #include "system/modules.h"
@@ -62,8 +65,12 @@ class HMobileSystem : public HQXDataSystem {
   void IssueLoginToken(int32_t days);
   void CheckNewMail(bool after_login);
 
+  HMobileLayout layout_;
+  HMobileCommand command_;
   HQXModules modules_;
   HMIMEFile mime_;
+  HAssistantMessages assistant_messages_;
+  HSystemArgs arguments_;
   // Whether mail addresses become links; decided at the first one.
   std::optional<bool> links_mail_;
 };

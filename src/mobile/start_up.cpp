@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "apps/objects/users.h"
+#include "commands/command.h"
 #include "foundation/log.h"
 #include "foundation/system_services.h"
 #include "mobile/mobile_server.h"
@@ -55,6 +56,7 @@ int MobileEntryPoint(int argument_count, char** arguments) {
   try {
     const PersistentClassRegisters registers;
     RegisterScriptEngine();
+    RegisterCommonCommands();
     HMobileServer server;
     server.RunMobileServer(argument_count, arguments);
   } catch (...) {

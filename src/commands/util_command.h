@@ -1,0 +1,14 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Util" on pages:
+//
+//   GetMultiVariable(name)   every value that the request carries under the name, as a list of ids
+//   GetCSVPreview(text)      its first line, with "..." when there are more
+//   GetPrevYear(date)        the same day a year before; of today without a date
+//   ValueType(value)         "long", "string", "date" and so on; "undef" for no value
+class HUtilCommand : public HCommandBase {
+ public:
+  HUtilCommand();
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "foundation/arrays.h"
+#include "foundation/vector.h"
+#include "objectdb/object.h"
+
+// A list of ids for pages. Whatever is added is kept as a number.
+class HValueVector : public HObject, public HVector {
+ public:
+  HView GetInterface(HInterfaceKind kind) override {
+    return kind == HInterfaceKind::kVector ? HView(static_cast<HVector*>(this)) : HView();
+  }
+  int32_t GetCount() const override { return values_.GetCount(); }
+  bool Add(const HValue& value) override {
+    values_.Add(value.GetDWord());
+    return true;
+  }
+  void RemoveAll() override { values_.RemoveAll(); }
+  // HInvalidArgumentException outside the list.
+  HValue GetAt(int32_t index) const override { return values_.GetAt(index); }
+
+ private:
+  HDWordArray values_;
+};

@@ -1,0 +1,92 @@
+#include "mobile/user_agent.h"
+
+#include "foundation/named_table.h"
+#include "foundation/text_checks.h"
+#include "platform/environment.h"
+#include "server/request.h"
+#include "server/server.h"
+
+namespace {
+
+constexpr int32_t kKeyNumberLength = 2;
+
+const char* GetSectionName(HMobileUserAgent::Section section) {
+  return section == HMobileUserAgent::Section::kCellular ? "cellular" : "unavailable";
+}
+
+}  // namespace
+
+HMobileUserAgent& GetMobileUserAgent() {
+  static HMobileUserAgent user_agent;
+  return user_agent;
+}
+
+HValue HMobileUserAgent::GetProperty(const char* name) {
+  using Test = bool (HMobileUserAgent::*)(const char*);
+  static constexpr Named<Test> kTests[] = {
+      {"IsCellular", &HMobileUserAgent::IsCellular},
+      {"IsUnavailable", &HMobileUserAgent::IsUnavailable},
+  };
+  const Test* test = FindNamed(kTests, name);
+  return test && (this->**test)(nullptr) ? HValue(1) : HValue();
+}
+
+const HConfigFile& HMobileUserAgent::LoadPatterns() {
+  if (!settings_) {
+    settings_.emplace();
+    if (!settings_->Load(GetCurrentServer().GetUserDirectory() + "ua.ini")) {
+      settings_->Load(platform::ProgramDirectory() + "/ua.ini");
+    }
+  }
+  return *settings_;
+}
+
+bool HMobileUserAgent::FindPattern(Section section, const char* user_agent, HString& key) {
+  const HConfigFile& settings = LoadPatterns();
+  const char* name = GetSectionName(section);
+  if (!settings.HasSection(name)) return false;
+  for (const auto& entry : *settings.GetSection(name)) {
+    if (StrWildcardCompare(entry.value.GetString().GetText(), user_agent) != 0) continue;
+    key = entry.key;
+    return true;
+  }
+  return false;
+}
+
+bool HMobileUserAgent::MatchSection(Section section, HString& key, const char* user_agent) {
+  if (user_agent) return FindPattern(section, user_agent, key);
+  std::optional<HString>& matched = matched_[static_cast<size_t>(section)];
+  if (!matched) {
+    const HString own = GetRequestVariable("HTTP_USER_AGENT");
+    if (own.IsEmpty()) return false;
+    HString found;
+    FindPattern(section, own, found);
+    matched = found;
+  }
+  key = *matched;
+  return !key.IsEmpty();
+}
+
+bool HMobileUserAgent::GetCarrier(HString& carrier, Section section, const char* user_agent) {
+  HString key;
+  if (!MatchSection(section, key, user_agent)) return false;
+  carrier = key.Left(key.GetLength() - kKeyNumberLength);
+  return true;
+}
+
+bool HMobileUserAgent::IsUnavailable(const char* user_agent) {
+  HString key;
+  return MatchSection(Section::kUnavailable, key, user_agent);
+}
+
+bool HMobileUserAgent::IsCellular(const char* user_agent) {
+  HString key;
+  return MatchSection(Section::kCellular, key, user_agent) && !IsUnavailable(user_agent);
+}
+
+bool HMobileUserAgent::GetSetting(const char* section, const char* key, HString& value) {
+  const HValue found = LoadPatterns().GetValue(section, key);
+  if (found.IsEmpty()) return false;
+  value = found.GetString();
+  return true;
+}
