@@ -23,12 +23,11 @@ HString MakePrintable(HString name) {
   return name;
 }
 
-}  // namespace
-
-bool MayBeRequested(const HString& page, bool is_error) {
-  const std::string_view name = GetLastElement(page);
-  return !name.starts_with('_') && (is_error || !IsSameName(name, "er"));
+[[noreturn]] void RefusePage(const HString& page) {
+  throw PageError(kPageIsMissing, HString::Formatted("page not found: %s", MakePrintable(page)));
 }
+
+}  // namespace
 
 std::string ReadPageFile(const HString& page) {
   if (!page.IsEmpty() && IsSafePathPart(page)) {
@@ -41,5 +40,11 @@ std::string ReadPageFile(const HString& page) {
       return text;
     }
   }
-  throw PageError(kPageIsMissing, HString::Formatted("page not found: %s", MakePrintable(page)));
+  RefusePage(page);
+}
+
+std::string ReadRequestedPage(const HString& page, bool is_error) {
+  const std::string_view name = GetLastElement(page);
+  if (name.starts_with('_') || (!is_error && IsSameName(name, "er"))) RefusePage(page);
+  return ReadPageFile(page);
 }

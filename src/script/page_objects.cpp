@@ -15,11 +15,11 @@ HValue GetCount(HObject* object) {
 }
 
 // A result that was reached from an object.
-PageValue MakeResult(const PageValue& from, HValue value) {
-  if (value.GetType() != HValue::kObject) return value;
-  PageValue result(value.GetObject());
-  result.origin = from.origin;
-  result.origin.Follow(from.GetObject());
+PageValue MakeResult(const PageValue& from, PageValue result) {
+  if (result.GetObject()) {
+    result.origin = from.origin;
+    result.origin.Follow(from.GetObject());
+  }
   return result;
 }
 
@@ -28,21 +28,22 @@ PageValue MakeResult(const PageValue& from, HValue value) {
 PageValue ReadMember(const PageValue& from, const char* name) {
   HObject* const object = from.GetObject();
   if (!object || IsHiddenName(name)) return {};
-  HValue value = object->GetProperty(name);
-  if (value.GetType() != HValue::kNone) return MakeResult(from, std::move(value));
-  if (HObject* const child = object->GetObject(name)) return MakeResult(from, child);
+  PageValue value = object->GetProperty(name);
+  if (value.IsNothing()) value = PageValue(object->GetObject(name));
+  if (!value.IsNothing()) return MakeResult(from, std::move(value));
   if (IsSameName(name, "OID")) return HValue(object->GetOID());
   return IsSameName(name, "Count") ? GetCount(object) : HValue();
 }
 
 PageValue ReadElement(const PageValue& from, const HValue& key) {
+  if (key.GetType() == HValue::kNone) return {};
   HObject* const object = from.GetObject();
-  if (HMap* map = AsMap(object)) return MakeResult(from, map->Seek(key));
+  if (HMap* map = AsMap(object)) return MakeResult(from, PageValue(map->Seek(key)));
   if (key.GetType() != HValue::kString) {
     if (HRecord* record = AsRecord(object)) return record->GetValueAt(key.GetDWord());
     if (const HVector* values = AsVector(object)) return values->GetAt(key.GetLong());
     if (HCollection* collection = AsCollection(object)) {
-      return MakeResult(from, collection->GetByOID(key.GetDWord()));
+      return MakeResult(from, PageValue(collection->GetByOID(key.GetDWord())));
     }
   }
   const HString name = key.GetString();
@@ -54,13 +55,10 @@ PageValue CallMember(const PageValue& from, const char* name, const HArgs& argum
   if (arguments.GetCount() == 1 && IsSameName(name, "Add")) {
     if (HVector* values = AsVector(object)) return HValue(values->Add(arguments[0]));
   }
-  // The call may end the object.
-  PageValue origin = from;
-  origin.origin.Follow(object);
-  HValue value = object->CallMethod(name, arguments);
-  if (value.GetType() != HValue::kObject) return value;
-  PageValue result(value.GetObject());
-  result.origin = std::move(origin.origin);
+  Origin origin = from.origin;
+  origin.Follow(object);  // the call may end the object
+  PageValue result = object->CallMethod(name, arguments);
+  if (result.GetObject()) result.origin = std::move(origin);
   return result;
 }
 

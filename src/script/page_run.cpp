@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t kMaxDepth = 100;
 
-// Counts pages and subs within each other.
+// Counts included pages and subs within each other.
 class Nesting {
  public:
   explicit Nesting(int32_t& depth) : depth_(depth) {
@@ -33,10 +33,13 @@ class Nesting {
 const Page& PageRun::Load(const HString& name) {
   const auto loaded =
       std::ranges::find_if(pages_, [&name](const auto& page) { return page->name == name; });
-  if (loaded != pages_.end()) return **loaded;
+  return loaded != pages_.end() ? **loaded : Compile(name, ReadPageFile(name));
+}
+
+const Page& PageRun::Compile(const HString& name, std::string text) {
   auto page = std::make_unique<Page>();
   page->name = name;
-  page->text = ReadPageFile(name);
+  page->text = std::move(text);
   PageCompiler compiler(*page);
   try {
     compiler.Compile();
@@ -47,10 +50,12 @@ const Page& PageRun::Load(const HString& name) {
   return *pages_.emplace_back(std::move(page));
 }
 
-void PageRun::Run(const Page& page) { RunPage(page); }
+bool PageRun::Include(const HString& name) {
+  const Nesting nesting(depth_);
+  return RunPage(Load(name));
+}
 
 bool PageRun::RunPage(const Page& page) {
-  const Nesting nesting(depth_);
   for (const Page::Sub& sub : page.subs) {
     subs_.FindOrAdd(std::string_view(page.GetName(sub.name))) = {&page, &sub};
   }
@@ -87,7 +92,7 @@ bool PageRun::RunFrom(const Page& page, uint32_t next) {
           if (!CallSub(page.GetName(step.operand), step.extra)) return false;
           break;
         case Operation::kInclude:
-          if (!RunPage(Load(page.GetName(step.operand)))) return false;
+          if (!Include(page.GetName(step.operand))) return false;
           break;
         case Operation::kReturn:
           walks_.erase(walks_.begin() + outer_walks, walks_.end());

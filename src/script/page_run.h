@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/vector.h"
@@ -16,9 +18,8 @@ class PageRun {
   // `failure` learns where the page failed and, for faults of the page itself, why.
   PageRun(PageNames& names, HString& failure) : names_(names), failure_(failure) {}
 
-  // Finds and compiles a page; each one once. Nothing is written yet.
-  const Page& Load(const HString& name);
-  void Run(const Page& page);
+  // Compiles the text of the page before it writes anything.
+  void Run(const HString& name, std::string text) { RunPage(Compile(name, std::move(text))); }
 
  private:
   struct Sub {
@@ -26,7 +27,12 @@ class PageRun {
     const Page::Sub* sub = nullptr;
   };
 
+  const Page& Compile(const HString& name, std::string text);
+  // A page that another one includes; compiled at its first use.
+  const Page& Load(const HString& name);
+
   // These answer false when the page has stopped.
+  bool Include(const HString& name);
   bool RunFrom(const Page& page, uint32_t next);
   bool RunPage(const Page& page);
   bool CallSub(const char* name, uint32_t argument_count);

@@ -25,9 +25,11 @@ class Origin {
 // What a page has in hand.
 struct PageValue {
   PageValue() = default;
-  PageValue(HValue v) : value(std::move(v)) {}
-  // An object, or nothing for null.
-  explicit PageValue(HObject* object) : value(object ? HValue(object) : HValue()) {}
+  // A null object counts as nothing.
+  PageValue(HValue v) {
+    if (v.GetType() != HValue::kObject || v.GetObject()) value = std::move(v);
+  }
+  explicit PageValue(HObject* object) : PageValue(HValue(object)) {}
 
   HObject* GetObject() const { return value.GetObject(); }
   bool IsNothing() const { return value.GetType() == HValue::kNone; }

@@ -26,14 +26,12 @@ void HScript::Run(const HString& page, const HProperties& variables) {
   LastRun& last = GetLastRun();
   last.names.Begin(variables);
   last.failure.Release();
+  // The log names the page of the request; the error page is none.
+  const bool is_error = variables.Find("ErrorCode");
   try {
-    if (!MayBeRequested(page, variables.Find("ErrorCode"))) {
-      throw PageError(kPageIsMissing, "page cannot be requested");
-    }
-    PageRun run(last.names, last.failure);
-    const Page& compiled = run.Load(page);
-    LogSetPageFound(true);
-    run.Run(compiled);
+    std::string text = ReadRequestedPage(page, is_error);
+    if (!is_error) LogSetPageFound(true);
+    PageRun(last.names, last.failure).Run(page, std::move(text));
   } catch (const PageError& error) {
     if (last.failure.IsEmpty()) last.failure = error.GetReason();
     throw;

@@ -95,6 +95,15 @@ TEST(Page, GivesSubsVariablesOfTheirOwn) {
       "111,2a52,11\n");
 }
 
+TEST(Page, NestsSubsAHundredDeep) {
+  const Site site;
+  const std::string sub =
+      "{{ Count(N) }}\n% sub Count(Rest)\n%   if Rest\n%     return Count(Rest - 1) + 1\n"
+      "%   end\n%   return 1\n% end\n";
+  EXPECT_EQ(site.Run(sub, "N=99"), "100\n");
+  EXPECT_EQ(site.Run(sub, "N=100"), "error 101");
+}
+
 TEST(Page, EndsEverywhereAtStop) {
   const Site site;
   site.Write("inc/_end", "b\n% stop\nc");
