@@ -70,6 +70,10 @@ void MakeMainStore(HMobileSystem& system) {
   config->SetPropertyString("SystemID", MakeRandomHexId());
   config->SetPropertyLong("Ver", kVersion);
   config->SetPropertyLong("SchemeVer", kSchemeVersion);
+  // Empty rules for passwords, which the installation fills in.
+  HPersist* rules = store.CreateObject(HTarget::kClassName);
+  if (!config->SetObject("PasswordConstraint", rules)) throw HServerException(402);
+  rules->SetPropertyTimeStamp("MTime", system.GetRequestTime());
   const bool done = store.Commit();
   if (!store.Close() || !done) throw HServerException(402);
 }

@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "phone.h"
+#include "platform/environment.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const std::string kBuild = fs::path(platform::ProgramDirectory()).parent_path();
+
+int MakeInstallationAt(const std::string& path, const std::string& users) {
+  RunningProgram program({kBuild + "/newinstall", path}, {}, users);
+  program.Wait();
+  return program.GetExitCode();
+}
+
+TEST(NewInstallation, UsersSharingAGroupBelongToOne) {
+  const Installation site("Taro\ttaro\tx1\tSales\tHQ\r\n\nHana\thana\tx2\tHQ\n");
+  EXPECT_EQ(site.Run("% for U in Users\n{{ U.Name }}:{{ U.Account }}:{{ U.Smart.Name }} \n% end\n"
+                     "% for G in Groups\n{{ G.Name }}\n% end\n"),
+            "Taro:taro:taro \nHana:hana:hana \nSales\nHQ\n");
+  EXPECT_EQ(site.Run("{{ System.Modules.Basic }}{{ System.Modules.Mail }}"), "1");
+}
+
+TEST(NewInstallation, AppearsWholeOrNotAtAll) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("site");
+  for (const char* users : {"Taro\ttaro\n", "Taro\ttaro\tx\nHana\ttaro\ty\n", "\xff\ttaro\tx\n"}) {
+    EXPECT_EQ(MakeInstallationAt(path, users), 1) << users;
+    EXPECT_TRUE(!fs::exists(path) || fs::is_empty(path)) << users;
+  }
+  EXPECT_EQ(MakeInstallationAt(path, ""), 0);
+  const auto written = fs::last_write_time(path + "/xn5/data/plexon.odbx");
+  EXPECT_EQ(MakeInstallationAt(path, "Taro\ttaro\tx\n"), 1);
+  EXPECT_EQ(fs::last_write_time(path + "/xn5/data/plexon.odbx"), written);
+}
+
+TEST(Mobigate, PrintsTheNumberOfItsBuildOnACommandLineOnly) {
+  RunningProgram program({kBuild + "/mobigate", "-v"}, {}, "");
+  EXPECT_EQ(program.Wait(), "10841");
+  EXPECT_EQ(program.GetExitCode(), 0);
+  for (const char* word : {"-V", "-v"}) {
+    std::map<std::string, std::string> environment = {{"X_TARVEX_PLEXON_USER_DIR", "/nowhere"}};
+    if (word == std::string("-v")) environment["REQUEST_METHOD"] = "GET";
+    const std::string answer = RunningProgram({kBuild + "/mobigate", word}, environment, "").Wait();
+    EXPECT_NE(answer.find("User directory is not found."), std::string::npos) << answer;
+  }
+}
+
+// Fragments begin with "_"; these pages are for those who are not logged in.
+TEST(Pages, EveryPageChecksWhoAsksForIt) {
+  const std::string root = kBuild + "/installation/xn5/page/";
+  int checked = 0;
+  for (const auto& entry : fs::recursive_directory_iterator(fs::canonical(root))) {
+    const std::string name = entry.path().stem();
+    const bool is_open = name == "Login" || name == "er" || name == "QXDisable";
+    if (entry.path().extension() != ".html" || name[0] == '_' || is_open) continue;
+    std::ifstream page(entry.path());
+    std::string line;
+    while (std::getline(page, line) && line.starts_with("% #")) {
+    }
+    EXPECT_TRUE(line.starts_with("% System.Access(\"")) << entry.path();
+    ++checked;
+  }
+  EXPECT_GE(checked, 4);
+}
+
+}  // namespace

@@ -1,0 +1,201 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+
+#include "phone.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kToken = "AUTOLOGINTOKEN";
+constexpr const char* kUnknownUser = "（10101）";
+
+TEST(PhoneLogin, LeadsToThePageThatWasAskedFor) {
+  const Installation site;
+  Phone phone(site);
+  EXPECT_TRUE(phone.Get("p=vsPW&x=1").Shows("value=\"p=vsPW&amp;x=1\""));
+  const Answer answer =
+      phone.Post("p=Login&r=Plexon&_Login=1&_Name=taro&Password=secret-1&Next=p%3DvsPW");
+  EXPECT_TRUE(answer.Shows("name=\"Current\"")) << answer.page;
+  EXPECT_FALSE(answer.GetHead("X-Tarvex-User").empty());
+  EXPECT_TRUE(phone.Get().Shows("Taro"));
+
+  EXPECT_TRUE(phone.Post("p=Login&r=Plexon&_Logout=1").Shows("name=\"_Login\""));
+  EXPECT_TRUE(phone.cookies.empty());
+  EXPECT_EQ(site.CountFiles("xn5/token"), 0u);
+  EXPECT_TRUE(phone.Get().Shows("name=\"_Login\""));
+}
+
+TEST(PhoneLogin, RefusesEveryoneElseInTheSameWords) {
+  const Installation site;
+  for (auto [account, password] : {std::pair{"taro", "secret-2"}, {"TARO", "secret-1"}, {"jiro", "x"}, {"", ""}}) {
+    Phone phone(site);
+    const Answer answer = phone.LogIn(account, password);
+    EXPECT_TRUE(answer.Shows(kUnknownUser)) << account;
+    EXPECT_EQ(answer.GetHead("X-TarvexLogin"), "1");
+    EXPECT_TRUE(phone.cookies.empty());
+  }
+  EXPECT_EQ(site.CountFiles("xn5/session"), 0u);
+}
+
+TEST(PhoneLogin, AForbiddenUserGetsNothingToComeBackWith) {
+  const Installation site;
+  Phone before(site);
+  before.LogIn("taro", "secret-1");
+  site.Run("% for U in Users\n%   set U.Smart.Forbid = 1\n% end\n");
+  const size_t sessions = site.CountFiles("xn5/session"), tokens = site.CountFiles("xn5/token");
+
+  Phone phone(site);
+  EXPECT_TRUE(phone.LogIn("taro", "secret-1").Shows("（16509）"));
+  EXPECT_TRUE(phone.cookies.empty());
+  EXPECT_EQ(site.CountFiles("xn5/session"), sessions);
+  EXPECT_EQ(site.CountFiles("xn5/token"), tokens);
+  EXPECT_TRUE(before.Get().Shows("name=\"_Login\""));
+}
+
+TEST(LoginToken, LogsInOnceAndIsReplaced) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  const std::string token = phone.cookies[kToken];
+  Phone again(site);  // the browser was closed meanwhile
+  again.cookies[kToken] = token;
+  EXPECT_TRUE(again.Get().Shows("Taro"));
+  EXPECT_NE(again.cookies[kToken], token);
+  EXPECT_EQ(site.CountFiles("xn5/token"), 1u);
+
+  Phone thief(site);
+  thief.cookies[kToken] = token;
+  EXPECT_TRUE(thief.Get().Shows("name=\"_Login\""));
+}
+
+TEST(LoginToken, LivesThreeDaysFromItsLastUseUnlessSetOtherwise) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  const auto age = [&site](int hours) {
+    for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/token")) {
+      fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::hours(hours));
+    }
+  };
+  const auto comes_back = [&phone, &site] {
+    Phone again(site);
+    again.cookies[kToken] = phone.cookies[kToken];
+    const bool is_in = again.Get().Shows("Taro");
+    phone.cookies = again.cookies;
+    return is_in;
+  };
+  age(71);
+  EXPECT_TRUE(comes_back());
+  site.Run("% set Smart.AutoLoginExpirationDays = 5\n");
+  age(100);
+  EXPECT_TRUE(comes_back());
+  age(121);
+  EXPECT_FALSE(comes_back());
+
+  phone.LogIn("taro", "secret-1");
+  site.Run("% set Smart.AutoLoginExpirationDays = 0\n");
+  EXPECT_FALSE(comes_back());
+  Phone last(site);
+  last.LogIn("taro", "secret-1");
+  EXPECT_FALSE(last.cookies.contains(kToken));
+}
+
+TEST(LoginToken, IsNoNameForOtherFiles) {
+  const Installation site;
+  site.Write("xn5/token/10", "10");
+  site.Write("xn5/data/10", "10");
+  for (const char* token : {"10", "../data/10", "/etc/passwd"}) {
+    Phone phone(site);
+    phone.cookies[kToken] = token;
+    EXPECT_TRUE(phone.Get().Shows("name=\"_Login\"")) << token;
+    phone.cookies[kToken] = token;
+    phone.Post("p=Login&_Logout=1");
+  }
+  EXPECT_EQ(site.Read("xn5/token/10") + site.Read("xn5/data/10"), "1010");
+}
+
+// A password that the user must or may change, by the rules of the installation.
+class PasswordRules : public testing::Test {
+ protected:
+  PasswordRules() {
+    site_.Run(
+        "% set Config.PasswordConstraint.ExpirationDays = 30\n"
+        "% set Config.PasswordConstraint.AlertDays = 7\n"
+        "% set Config.PasswordConstraint.MinLength = 6\n");
+  }
+  // An hour later on a day to come.
+  void GoToDay(int day) {
+    const time_t then = time(nullptr) + day * 86400 + 3600;
+    site_.Write("qx.ini", "[System]\nTimeStamp=" + std::to_string(then) + "\n");
+  }
+  static std::string Change(const std::string& current, const std::string& password) {
+    return "Change=1&Current=" + current + "&Password=" + password + "&Retype=" + password;
+  }
+
+  const Installation site_;
+  Phone phone_{site_};
+};
+
+TEST_F(PasswordRules, AnExpiredPasswordOpensNoPageButItsOwn) {
+  GoToDay(31);
+  EXPECT_TRUE(phone_.LogIn("taro", "secret-1").Shows("期限切れ"));
+  EXPECT_TRUE(phone_.Get("p=vsPW").Shows("期限切れ"));
+  EXPECT_TRUE(phone_.Post("Cancel=1&" + Change("", "")).Shows("（14203）"));
+  EXPECT_TRUE(phone_.Post(Change("secret-1", "secret-1")).Shows("（14203）"));
+  EXPECT_TRUE(phone_.Get().Shows("期限切れ"));
+  EXPECT_TRUE(phone_.Post(Change("secret-1", "secret-new")).Shows("変更しました"));
+  EXPECT_TRUE(phone_.Get().Shows("Taro"));
+  EXPECT_TRUE(Phone(site_).LogIn("taro", "secret-1").Shows(kUnknownUser));
+}
+
+TEST_F(PasswordRules, AnAlertCanBePutOff) {
+  GoToDay(25);
+  EXPECT_TRUE(phone_.LogIn("taro", "secret-1").Shows("あと5日"));
+  EXPECT_TRUE(phone_.Post("Cancel=1").Shows("Taro"));
+  EXPECT_TRUE(phone_.Get().Shows("Taro"));
+  EXPECT_TRUE(phone_.LogIn("taro", "secret-1").Shows("あと"));
+}
+
+TEST_F(PasswordRules, ARefusedChangeLeavesThePasswordAsItWas) {
+  phone_.LogIn("taro", "secret-1");
+  for (auto [form, code] : {std::pair{Change("secret-1", "short"), "14201"},
+                            {Change("wrong", "secret-new"), "10202"},
+                            {Change("secret-1", std::string(65, 'x')), "10201"},
+                            {Change("secret-1", "secret-new") + "x", "10203"}}) {
+    EXPECT_TRUE(phone_.Post("p=vsPW&" + form).Shows(code)) << form;
+  }
+  EXPECT_TRUE(phone_.Get().Shows("Taro"));
+  EXPECT_TRUE(Phone(site_).LogIn("taro", "secret-1").Shows("Taro"));
+  site_.Run("% set Config.PasswordConstraint.DenyModify = 1\n");
+  EXPECT_TRUE(phone_.Post("p=vsPW&" + Change("secret-1", "secret-new")).Shows("14202"));
+}
+
+TEST_F(PasswordRules, AChangeEndsAllOtherSessions) {
+  Phone other(site_), hana(site_);
+  phone_.LogIn("taro", "secret-1");
+  other.LogIn("taro", "secret-1");
+  hana.LogIn("hana", "secret-2");
+  EXPECT_TRUE(phone_.Post("p=vsPW&" + Change("secret-1", "secret-new")).Shows("変更しました"));
+  EXPECT_TRUE(phone_.Get().Shows("Taro"));
+  EXPECT_TRUE(other.Get().Shows("name=\"_Login\""));
+  EXPECT_TRUE(hana.Get().Shows("Hana"));
+}
+
+TEST(PhoneRequests, OfSeveralPhonesAndOfOneAtOnceAllCount) {
+  const Installation site;
+  site.WritePage("count", "% System.Access(\"Login\")\n% set Config.Count = Config.Count + 1\nok\n");
+  Phone taro(site), hana(site);
+  taro.LogIn("taro", "secret-1");
+  hana.LogIn("hana", "secret-2");
+  std::vector<RunningProgram> requests;
+  for (int i = 0; i < 4; ++i) {
+    for (const Phone* phone : {&taro, &hana}) requests.push_back(phone->Start("POST", "p=count"));
+  }
+  for (RunningProgram& request : requests) EXPECT_TRUE(ReadAnswer(request.Wait()).Shows("ok"));
+  EXPECT_EQ(site.Run("{{ Config.Count }}"), "8");
+}
+
+}  // namespace
