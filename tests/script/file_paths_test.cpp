@@ -4,11 +4,11 @@
 
 #include <vector>
 
-#include "../objectdb/temporary_folder.h"
+#include "../foundation/temp_directory.h"
 #include "foundation/file_transaction.h"
 
 TEST(FilePaths, LeadToStoredFilesAndNowhereElse) {
-  const TemporaryFolder folder;
+  const TempDirectory folder;
   const std::string root = folder / "file";
   SetFileDirectory(root);
   HString path = "before";

@@ -4,8 +4,6 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <fstream>
-#include <sstream>
 
 #include "foundation/date_format.h"
 #include "foundation/exception.h"
@@ -161,48 +159,35 @@ HValue TestSystem::Command::CallMethod(const char* name, const HArgs& arguments)
 }
 
 Site::Site() {
-  std::string name = (std::filesystem::temp_directory_path() / "pages-XXXXXX").string();
-  path_ = std::string(mkdtemp(name.data())) + "/";
   for (const char* folder : {"xn5/data", "xn5/tmp", "xn5/file"}) {
-    std::filesystem::create_directories(path_ + folder);
+    std::filesystem::create_directories(directory_ / folder);
   }
   Write("er", "error {{ ErrorCode }}");
-}
-
-void Site::WriteFile(const std::string& name, const std::string& text) const {
-  std::filesystem::create_directories(std::filesystem::path(path_ + name).parent_path());
-  std::ofstream(path_ + name, std::ios::binary) << text;
-}
-
-std::string Site::ReadFile(const std::string& name) const {
-  std::ostringstream text;
-  text << std::ifstream(path_ + name, std::ios::binary).rdbuf();
-  return text.str();
 }
 
 std::string Site::Get(const std::string& page, const std::string& query, const char* method) const {
   const pid_t child = fork();
   if (child == 0) {
-    if (!std::freopen((path_ + "answer").c_str(), "wb", stdout)) _exit(2);
+    if (!std::freopen((directory_ / "answer").c_str(), "wb", stdout)) _exit(2);
     setenv("REQUEST_METHOD", method, 1);
     setenv("QUERY_STRING", ("p=" + page + "&" + query).c_str(), 1);
-    ServeRequest(path_);
+    ServeRequest(directory_ / "");
   }
   int status = 0;
   waitpid(child, &status, 0);
   if (status != 0) return "the process failed";
-  const std::string answer = ReadFile("answer");
+  const std::string answer = directory_.Read("answer");
   const size_t head = answer.find("\r\n\r\n");
   return head == std::string::npos ? "no head" : answer.substr(head + 4);
 }
 
 std::string Site::GetHead() const {
-  const std::string answer = ReadFile("answer");
+  const std::string answer = directory_.Read("answer");
   return answer.substr(0, answer.find("\r\n\r\n"));
 }
 
 std::string Site::GetFailure() const {
-  std::string log = ReadFile("error.log");
+  std::string log = directory_.Read("error.log");
   while (log.ends_with('\n') || log.ends_with('\r')) log.pop_back();
   constexpr std::string_view kMark = "): ";
   const size_t mark = log.rfind(kMark);

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <filesystem>
 #include <string>
 
+#include "../foundation/temp_directory.h"
 #include "../objectdb/memory_database.h"
 #include "objectdb/container_list.h"
 #include "objectdb/string_maps.h"
@@ -46,15 +46,13 @@ class TestSystem : public HSystem {
 class Site {
  public:
   Site();
-  ~Site() { std::filesystem::remove_all(path_); }
-  Site(const Site&) = delete;
-  Site& operator=(const Site&) = delete;
 
   void Write(const std::string& page, const std::string& text) const {
     WriteFile("xn5/page/mobile/" + page + ".html", text);
   }
-  void WriteFile(const std::string& name, const std::string& text) const;
-  std::string ReadFile(const std::string& name) const;
+  void WriteFile(const std::string& name, const std::string& text) const {
+    directory_.Write(name, text);
+  }
 
   // The answer without its head.
   std::string Get(const std::string& page, const std::string& query = "",
@@ -70,5 +68,5 @@ class Site {
   std::string GetFailure() const;
 
  private:
-  std::string path_;
+  const TempDirectory directory_;
 };
