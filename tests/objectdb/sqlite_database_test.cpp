@@ -12,6 +12,7 @@
 #include "objectdb/class_registry.h"
 #include "objectdb/odb_database.h"
 #include "objectdb/target.h"
+#include "failing_disk.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -311,36 +312,6 @@ int Wait(pid_t child) {
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-int changes_left;
-
-void CountChange() {
-  if (changes_left-- == 0) raise(SIGKILL);
-}
-
-// Kills this process when SQLite wants to change the disk once more than so many times.
-void AllowChanges(int count) {
-  changes_left = count;
-  sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
-  const auto watch = [files](const char* name, auto* call) {
-    files->xSetSystemCall(files, name, reinterpret_cast<sqlite3_syscall_ptr>(call));
-  };
-  watch(
-      "pwrite", +[](int file, const void* bytes, size_t size, off_t offset) {
-        CountChange();
-        return pwrite(file, bytes, size, offset);
-      });
-  watch(
-      "ftruncate", +[](int file, off_t length) {
-        CountChange();
-        return ftruncate(file, length);
-      });
-  watch(
-      "unlink", +[](const char* path) {
-        CountChange();
-        return unlink(path);
-      });
-}
-
 TEST_F(SQLiteStore, ChangesAllStoresOrNoneWhereverTheCommitIsCutOff) {
   constexpr int kStores = 12;
   const auto name = [](int i) { return std::string(1, static_cast<char>('a' + i)); };
@@ -356,7 +327,7 @@ TEST_F(SQLiteStore, ChangesAllStoresOrNoneWhereverTheCommitIsCutOff) {
         SetNumber(stores[i], step + 1);
       }
       HSQLiteDatabase::SetFinalCommitPhase(true);
-      AllowChanges(step);
+      FailingDisk::Allow(step, DiskFault::kKilled);
       return stores[3].Commit();
     }));
     ASSERT_NE(result, 1);
