@@ -1,0 +1,333 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "../objectdb/failing_disk.h"
+#include "foundation/vector.h"
+#include "installation.h"
+#include "objectdb/database_manager.h"
+#include "objectdb/sqlite_database.h"
+#include "objectdb/target.h"
+#include "platform/clock.h"
+#include "server/paths.h"
+#include "server/uploads.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kAnn[] = "_Login=1&_Name=Ann&Password=secret";
+constexpr const char* kThreeStores[] = {"Plexon", "Calendar", "Report"};
+
+HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
+
+void SetNumber(const char* store, int32_t number) {
+  System().GetObject(store)->SetProperty("Number", number);
+}
+
+HString GetNumber(const char* store) {
+  return System().GetObject(store)->GetProperty("Number").GetString();
+}
+
+// The numbers that requests have left in the three stores.
+HString GetNumbers() {
+  HString numbers;
+  for (const char* store : kThreeStores) numbers += GetNumber(store) + ";";
+  return numbers;
+}
+
+class StoresTest : public testing::Test {
+ protected:
+  std::string Get(const Page& page) const { return Browser(installation_).Get(page); }
+  std::string Post(const Page& page) const { return Browser(installation_).Post("", page); }
+
+  Installation installation_;
+};
+
+// How "Calendar" is open, and whether it shares the connection of the request.
+HString DescribeCalendar() {
+  System().GetObject("Calendar");
+  const HString shared = GetDataDirectory() + "/transaction/" + std::to_string(getpid());
+  return HString::Formatted("%ld%s", System().GetDatabase("Calendar")->GetAccessMode(),
+                            HSQLiteDatabase::Exists(shared) ? " shared" : "");
+}
+
+TEST_F(StoresTest, AreReadOrWrittenAsTheRequestTells) {
+  const auto write = [](std::initializer_list<const char*> stores) {
+    for (const char* store : stores) System().SetStoreMode(store, HDatabaseEntry::kWrite);
+  };
+  const struct {
+    const char* name;
+    const char* method;
+    std::function<void()> prepare;
+    const char* answer;
+  } cases[] = {
+      {"a GET reads", "GET", [] {}, "1"},
+      {"a POST writes", "POST", [] {}, "3 shared"},
+      {"one store to write needs no other connection", "GET", [&] { write({"Calendar"}); }, "3"},
+      {"two share one", "GET", [&] { write({"Calendar", "Report"}); }, "3 shared"},
+      {"libraries are many", "GET",
+       [&] {
+         write({"Calendar"});
+         System().SetLibraryMode(HDatabaseEntry::kWrite);
+       },
+       "3 shared"},
+      {"messages are many", "GET", [&] { write({"Calendar", "Message"}); }, "3 shared"},
+      {"one store to read", "POST", [] { System().SetStoreMode("calendar", 1); }, "1"},
+      {"all stores to read", "POST", [] { System().SetAllStoresReadMode(); }, "1"},
+      {"by a page", "GET",
+       [] { System().CallMethod("ChangeDatabaseMode", HArgs{"Calendar", "rw"}); }, "3"},
+      {"an error page", "POST", [] { System().SetReadOnly(); }, "1"},
+      {"an open store stays as it is", "GET",
+       [&] {
+         System().GetObject("Calendar");
+         write({"Calendar"});
+       },
+       "1"},
+      {"an unknown store", "GET", [&] { write({"Nothing"}); }, "1"},
+  };
+  for (const auto& test : cases) {
+    const auto page = [&test] {
+      test.prepare();
+      return DescribeCalendar();
+    };
+    EXPECT_THAT(installation_.Serve({.method = test.method}, page),
+                testing::EndsWith("\r\n\r\n" + std::string(test.answer)))
+        << test.name;
+  }
+  EXPECT_EQ(Post([] {
+              System().SetAllStoresReadMode();
+              System().GetObject("Config");
+              return HString::Formatted("%ld", System().GetDatabase("Plexon")->GetAccessMode());
+            }),
+            "3");
+}
+
+std::map<std::string, std::string> ReadStores(const Installation& installation) {
+  std::map<std::string, std::string> stores;
+  const std::string folder = installation.Path() + "xn5/data";
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+    if (entry.path().extension() != ".odbx") continue;
+    const std::string name = entry.path().lexically_relative(installation.Path());
+    stores[name] = installation.Read(name);
+  }
+  return stores;
+}
+
+TEST_F(StoresTest, ANewUsersFirstLookChangesNoStoreThatIsThere) {
+  Post([] { return GetNumbers(); });
+  Browser ann(installation_);
+  ann.Post(kAnn, WhoAmI);
+  const auto before = ReadStores(installation_);
+  const std::string id = ann.Get([] {
+    GetNumbers();
+    System().GetObject("Personal")->GetProperty("Name");
+    System().GetObject("Personal")->SetProperty("Name", "vanishes");
+    return HString::Formatted("%lu", GetCurrentLoginUser()->GetOID());
+  });
+  auto after = ReadStores(installation_);
+  EXPECT_EQ(after.erase("xn5/data/personal/" + id + ".odbx"), 1U);
+  EXPECT_EQ(before, after);
+  EXPECT_EQ(ann.Get([] { return System().GetObject("Personal")->GetProperty("Name").GetString(); }),
+            "");
+}
+
+TEST_F(StoresTest, TwoRequestsMakeTheSameStoreAtOnce) {
+  for (int round = 0; round < 5; ++round) {
+    const auto add = [](const char* name) {
+      return [name] {
+        System().GetObject("Calendar")->SetProperty(name, 1);
+        return HString("done");
+      };
+    };
+    std::filesystem::remove(installation_.Path() + "xn5/data/calendar.odbx");
+    // Their main store is only read, so that neither waits for the other before it comes to that.
+    const auto start = [&](const char* name) {
+      return installation_.Start({.method = "POST"}, [add, name] { return add(name)(); });
+    };
+    RequestProcess a = start("A");
+    RequestProcess b = start("B");
+    EXPECT_THAT(a.Wait(), HasSubstr("done"));
+    EXPECT_THAT(b.Wait(), HasSubstr("done"));
+    EXPECT_EQ(Get([] {
+                HObject* root = System().GetObject("Calendar");
+                return root->GetProperty("A").GetString() + root->GetProperty("B").GetString();
+              }),
+              "11");
+  }
+}
+
+TEST_F(StoresTest, ChangeTogetherWhereverTheProcessIsKilled) {
+  Post([] { return GetNumbers(); });
+  std::string before = ";;;";
+  bool finished = false;
+  for (int step = 0; !finished; step += 2) {
+    const auto change = [step](bool fails) {
+      return [step, fails] {
+        for (const char* store : kThreeStores) SetNumber(store, step + 1);
+        if (fails) FailingDisk::Allow(step, DiskFault::kKilled);
+        return HString("done");
+      };
+    };
+    finished = Post(change(true)) == "done";
+    const std::string now = Get(GetNumbers);
+    const std::string number = std::to_string(step + 1) + ";";
+    ASSERT_TRUE(now == before || now == number + number + number) << now << " at " << step;
+    before = now;
+    ASSERT_TRUE(!finished || step > 6);
+  }
+}
+
+TEST_F(StoresTest, AFailedCommitShowsTheErrorAndChangesNothing) {
+  const auto change = [](int changes) {
+    return [changes] {
+      for (const char* store : kThreeStores) SetNumber(store, 2);
+      FailingDisk::Allow(changes, DiskFault::kFull);
+      return HString("done");
+    };
+  };
+  Post([] {
+    for (const char* store : kThreeStores) SetNumber(store, 1);
+    return HString();
+  });
+  for (const int changes : {0, 1, 5, 9}) {
+    EXPECT_EQ(Post(change(changes)), "error 403") << changes;
+    EXPECT_EQ(Get(GetNumbers), "1;1;1;") << changes;
+  }
+  installation_.Write("debug.ini", "[Debug]\nThrowPoint=Commit\nThrowException=77\n");
+  EXPECT_EQ(Post(change(1000)), "error 77");
+  installation_.Write("debug.ini", "");
+  EXPECT_EQ(Get(GetNumbers), "1;1;1;");
+}
+
+TEST_F(StoresTest, AreWaitedForTenSeconds) {
+  Post([] { return GetNumbers(); });
+  const auto hold = [this](const char* store, int32_t milliseconds) {
+    return installation_.Start({.method = ""}, [store, milliseconds] {
+      System().SetStoreMode(store, HDatabaseEntry::kWrite);
+      SetNumber(store, 1);
+      platform::Sleep(milliseconds);
+      return HString();
+    });
+  };
+  const auto add = [this](const char* store) {
+    return installation_.Start({.method = ""}, [store] {
+      System().SetStoreMode(store, HDatabaseEntry::kWrite);
+      const int64_t start = platform::MonotonicNanoseconds();
+      int32_t error = 0;
+      try {
+        SetNumber(store, System().GetObject(store)->GetProperty("Number").GetLong() + 1);
+      } catch (const HServerException& exception) {
+        error = exception.GetCode();
+      }
+      const int64_t seconds = (platform::MonotonicNanoseconds() - start) / 1'000'000'000;
+      return HString::Formatted("%ld after %d", error, static_cast<int32_t>(seconds));
+    });
+  };
+  RequestProcess short_holder = hold("Calendar", 2000);
+  RequestProcess long_holder = hold("Report", 13000);
+  platform::Sleep(500);
+  RequestProcess patient = add("Calendar");
+  RequestProcess refused = add("Report");
+  EXPECT_EQ(patient.Wait(), "0 after 1");
+  EXPECT_EQ(refused.Wait(), "102 after 10");
+  short_holder.Wait();
+  long_holder.Wait();
+  EXPECT_EQ(Get(GetNumbers), ";2;1;");
+}
+
+TEST_F(StoresTest, SavingOnTheWayIsForgottenWhenTheRequestFails) {
+  const auto work = [](bool durable) {
+    return [durable]() -> HString {
+      for (const char* store : kThreeStores) SetNumber(store, 1);
+      if (durable) {
+        System().CommitAndClose();
+      } else {
+        System().SaveAndContinue({"Plexon", "Calendar", "Report"});
+      }
+      for (const char* store : kThreeStores) SetNumber(store, 2);
+      System().SaveAndContinue({"Plexon", "Calendar", "Report"});
+      throw HServerException(9);
+    };
+  };
+  EXPECT_EQ(Post(work(false)), "error 9");
+  EXPECT_EQ(Get(GetNumbers), ";;;");
+  EXPECT_EQ(Post(work(true)), "error 9");
+  EXPECT_EQ(Get(GetNumbers), "1;1;1;");
+}
+
+TEST_F(StoresTest, AJobSeesOnlyThePersonalStoreOfTheUserItActsFor) {
+  const auto visit = [] {
+    HQXDataSystem& system = System();
+    HString seen;
+    for (const char* name : {"Ann", "Bob", "Ann"}) {
+      const uint32_t id = FindUser(name)->GetOID();
+      system.SetStoreMode("Personal", HDatabaseEntry::kWrite);
+      const HGeneralSystem::ActingUser acting(system, id);
+      HObject* personal = system.GetObject("Personal");
+      seen += personal->GetProperty("Owner").GetString() + ";";
+      personal->SetProperty("Owner", name);
+      system.CommitAndClose();
+    }
+    seen += system.GetObject("Personal") ? "somebody's" : "nobody's";
+    return seen;
+  };
+  EXPECT_EQ(installation_.Run(visit), ";;Ann;nobody's");
+  EXPECT_EQ(installation_.Run(visit), "Ann;Bob;Ann;nobody's");
+}
+
+// What follows the commit, noted in the order in which it happens.
+void Note(const char* step) {
+  std::ofstream(GetCurrentServer().GetUserDirectory().GetText() + std::string("steps"),
+                std::ios::app)
+      << step << '\n';
+  throw HFileException(kFileErrorAccessDenied);
+}
+
+TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
+  const auto write = [] {
+    SystemHooks& hooks = GetSystemHooks();
+    hooks.write_alert_files = [] { Note("alerts"); };
+    hooks.commit_read_status = [] { Note("read status"); };
+    hooks.commit_time_card_status = [] { Note("time cards"); };
+    hooks.commit_presence_status = [] { Note("presence"); };
+    SetNumber("Report", 7);
+    System().CreateSession().GetValues().SetProperty("Here", "yes");
+    const HString old = GetFileDirectory() + "/old";
+    std::ofstream(old.GetText()) << "old";
+    System().RemoveAfterCommit(old);
+    std::ofstream((GetFileDirectory() + "/upload").GetText()) << "bytes";
+    System().GetFileTransaction().AddMove(GetFileDirectory() + "/upload",
+                                          GetFileDirectory() + "/Report/1");
+    return HString("done");
+  };
+  Browser browser(installation_);
+  EXPECT_EQ(browser.Post("", write), "done");
+  EXPECT_EQ(installation_.Read("steps"), "alerts\nread status\ntime cards\npresence\n");
+  EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
+  EXPECT_FALSE(installation_.Has("xn5/file/old"));
+  EXPECT_EQ(browser.Get([] {
+              return GetNumber("Report") + " " +
+                     System().GetSession()->GetValues().GetProperty("Here").GetString();
+            }),
+            "7 yes");
+}
+
+TEST_F(StoresTest, FilesOfAFailedRequestGo) {
+  const auto write = [](bool fails) {
+    return [fails] {
+      const HString copy = GetFileDirectory() + "/copy";
+      std::ofstream(copy.GetText()) << "half";
+      System().RemoveOnFailure(copy);
+      SetNumber("Report", 7);
+      if (fails) throw HServerException(9);
+      return HString("done");
+    };
+  };
+  Post(write(true));
+  EXPECT_FALSE(installation_.Has("xn5/file/copy"));
+  Post(write(false));
+  EXPECT_TRUE(installation_.Has("xn5/file/copy"));
+}
+
+}  // namespace
