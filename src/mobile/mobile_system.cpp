@@ -11,7 +11,6 @@
 #include "server/arguments.h"
 #include "server/server.h"
 #include "system/smart_logic.h"
-#include "system/system_hooks.h"
 #include "system/system_logic.h"
 
 namespace {
@@ -23,13 +22,6 @@ HString EscapeLinkText(const HString& text) {
   escaped.Replace(">", "&gt;");
   escaped.Replace("\"", "&quot;");
   return escaped;
-}
-
-HObject* GetMessageManager() {
-  const auto get_root = GetSystemHooks().get_message_root;
-  HObject* root = get_root ? get_root() : nullptr;
-  if (!root) throw HServerException(401);
-  return root;
 }
 
 HValue AddParameter(const HArgs& arguments) {
@@ -126,7 +118,6 @@ HObject* HMobileSystem::GetObject(const char* name) {
       {"AssistantMessages",
        [](HMobileSystem& system) -> HObject* { return &system.assistant_messages_; }},
       {"UserAgent", [](HMobileSystem&) -> HObject* { return &GetMobileUserAgent(); }},
-      {"MessageMgr", [](HMobileSystem&) { return GetMessageManager(); }},
   };
   const Getter* getter = FindNamed(kChildren, name);
   return getter ? (*getter)(*this) : HQXDataSystem::GetObject(name);

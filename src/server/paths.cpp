@@ -24,6 +24,8 @@ HString GetDataDirectory() { return GetUserPath("xn5/data"); }
 
 HString GetTempDirectory() { return GetUserPath("xn5/tmp"); }
 
+HString GetThumbnailDirectory() { return GetUserPath("xn5/thumbnail"); }
+
 void MakePrivateDirectory(const HString& path) {
   if (IsDirectory(path) || !CreateDirectoryPath(path)) return;
   std::error_code ignored;

@@ -11,6 +11,7 @@
 // files, stands with the file steps.
 HString GetDataDirectory();
 HString GetTempDirectory();
+HString GetThumbnailDirectory();
 
 // Makes sure of a folder that only the server's own user can look into.
 void MakePrivateDirectory(const HString& path);

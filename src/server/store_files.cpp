@@ -41,9 +41,7 @@ bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
     SetErrorInfo(path);
     return false;
   }
-  const bool writes =
-      !read_only_ && (options.mode == HDatabaseEntry::kWrite ||
-                      (options.mode != HDatabaseEntry::kRead && GetCurrentServer().IsPost()));
+  const bool writes = OpensForWriting(options.mode);
   HDatabaseException error;
   if (store.Open(path, writes ? HDatabase::kReadWrite : HDatabase::kReadOnly, &error,
                  options.busy_seconds,
@@ -54,6 +52,11 @@ bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
   const bool busy =
       error.GetCause() == kFileErrorSharingViolation || error.GetCause() == kFileErrorLockViolation;
   throw HServerException(busy ? kBusy : kCannotOpen);
+}
+
+bool HSystem::OpensForWriting(int32_t mode) const {
+  if (read_only_ || mode == HDatabaseEntry::kRead) return false;
+  return mode == HDatabaseEntry::kWrite || GetCurrentServer().IsPost();
 }
 
 bool HSystem::OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared) {

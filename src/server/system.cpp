@@ -1,5 +1,7 @@
 #include "server/system.h"
 
+#include <utility>
+
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
 #include "foundation/text_functions.h"
@@ -98,9 +100,13 @@ void HSystem::SetTimeStamp(int32_t time_stamp) {
   request_time_ = CurrentTimeStamp();
 }
 
+// The data is stored by now: its files must come even when the session cannot be saved, and a step
+// that failed must not fail again with the next commit.
 void HSystem::Commit() {
-  if (session_ && !session_->Save()) throw HServerException(403);
-  file_steps_.PerformAll();
+  const bool is_saved = !session_ || session_->Save();
+  HFileTransaction steps = std::exchange(file_steps_, {});
+  steps.PerformAll();
+  if (!is_saved) throw HServerException(403);
 }
 
 void HSystem::Close() {

@@ -97,6 +97,8 @@ class HSystem : public HObject {
   bool OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
                         const StoreFileOptions& options = {});
   bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared);
+  // Whether a store that opens with this mode now is written.
+  bool OpensForWriting(int32_t mode) const;
   // Makes an empty store and opens it for writing; one that another process has made meanwhile is
   // opened instead. HServerException 402 when it cannot be made.
   void CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id = 0,

@@ -1,6 +1,7 @@
 #include "system/data_system.h"
 
 #include <algorithm>
+#include <csignal>
 
 #include "foundation/directory.h"
 #include "foundation/exception.h"
@@ -9,8 +10,11 @@
 #include "foundation/vector.h"
 #include "objectdb/database_manager.h"
 #include "objectdb/sqlite_database.h"
+#include "objectdb/store_file.h"
 #include "objectdb/target.h"
 #include "objectdb/transaction_connection.h"
+#include "server/arguments.h"
+#include "server/paths.h"
 #include "server/server.h"
 #include "server/thrown.h"
 #include "system/system_hooks.h"
@@ -25,6 +29,8 @@ constexpr int32_t kBusySeconds = 10;
 
 constexpr const char* kMain = "Plexon";
 constexpr const char* kPersonal = "Personal";
+// Stands for all libraries where stores are named.
+constexpr const char* kLibraries = "library";
 
 // Every store of its own file. The object that holds its content has the store's name.
 constexpr const char* kStores[] = {
@@ -32,9 +38,55 @@ constexpr const char* kStores[] = {
     "Address", "WorkFlow", "Project",  "Report",  "DB",
 };
 
-template <class... Arguments>
-void Call(void (*hook)(Arguments...), Arguments... arguments) {
-  if (hook) hook(arguments...);
+constexpr struct {
+  DatabaseRight right;
+  std::string_view word;
+  int32_t error;
+} kRights[] = {
+    {kMayRead, "Read", 13722},
+    {kMayWrite, "Write", 13723},
+    {kMayCreate, "Create", 13724},
+    {kMayDelete, "Delete", 13725},
+};
+
+// Opens the stores of messages as the system object opens its own.
+class MessageStoreOpener : public HDatabaseOpener {
+ public:
+  explicit MessageStoreOpener(HSystem& system) : system_(system) {}
+
+  bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) override {
+    return system_.OpenDatabase(entry, busy_seconds, true);
+  }
+  void CreateDatabase(HDatabaseEntry& entry) override {
+    system_.CreateDatabaseFile(entry.store, entry.name);
+  }
+  HString GetDatabasePath(const HDatabaseEntry& entry) override {
+    return system_.MakeDatabasePath(entry.name);
+  }
+  void ReportDatabaseError(HDatabaseEntry& entry) override {
+    system_.ReportDatabaseError(entry.store, entry.name);
+  }
+
+ private:
+  HSystem& system_;
+};
+
+// Raises the final commit phase in mid-request, so that a commit reaches the disk.
+class DurableCommit {
+ public:
+  DurableCommit() { HSQLiteDatabase::SetFinalCommitPhase(true); }
+  ~DurableCommit() { HSQLiteDatabase::SetFinalCommitPhase(was_final_); }
+  DurableCommit(const DurableCommit&) = delete;
+  DurableCommit& operator=(const DurableCommit&) = delete;
+
+ private:
+  const bool was_final_ = HSQLiteDatabase::IsFinalCommitPhase();
+};
+
+bool IsWritten(const HDatabase& store) { return store.GetAccessMode() > HDatabase::kReadOnly; }
+
+void ForgetLibrary(uint32_t id) {
+  if (const auto library_closed = GetSystemHooks().library_closed) library_closed(id);
 }
 
 }  // namespace
@@ -46,7 +98,11 @@ struct HQXDataSystem::Store : HDatabaseEntry {
 
   bool IsMain() const { return root == kMain; }
   bool IsPersonal() const { return root == kPersonal; }
-  bool IsWritten() const { return store.GetAccessMode() > HDatabase::kReadOnly; }
+};
+
+struct HQXDataSystem::Library {
+  uint32_t id;
+  HSQLiteDatabase store;
 };
 
 HQXDataSystem::HQXDataSystem() {
@@ -56,10 +112,13 @@ HQXDataSystem::HQXDataSystem() {
     store->root = name;
     stores_.push_back(std::move(store));
   }
-  Call(GetSystemHooks().create_message_databases);
+  if (const auto create_message_databases = GetSystemHooks().create_message_databases) {
+    message_opener_ = std::make_unique<MessageStoreOpener>(*this);
+    create_message_databases(*message_opener_);
+  }
 }
 
-HQXDataSystem::~HQXDataSystem() = default;
+HQXDataSystem::~HQXDataSystem() { SetMessageDatabaseManager(nullptr); }
 
 HQXDataSystem& HQXDataSystem::GetInstance() {
   auto* system = dynamic_cast<HQXDataSystem*>(&GetCurrentSystem());
@@ -69,7 +128,7 @@ HQXDataSystem& HQXDataSystem::GetInstance() {
 
 HQXDataSystem& GetDBDataSystem() { return HQXDataSystem::GetInstance(); }
 
-HQXDataSystem::Store* HQXDataSystem::FindStore(const char* name) {
+HQXDataSystem::Store* HQXDataSystem::FindStore(const char* name) const {
   for (const auto& store : stores_) {
     if (name && IsSameName(store->root, name)) return store.get();
   }
@@ -94,6 +153,10 @@ HObject* HQXDataSystem::GetMainObject(const char* name) {
 HObject* HQXDataSystem::GetObject(const char* name) {
   Store* store = FindStore(name);
   if (store && !store->IsMain()) return OpenStore(*store);
+  if (name && IsSameName(name, "MessageMgr")) {
+    if (HObject* manager = GetMessageDatabaseManager()) return manager;
+    throw HServerException(kCannotOpen);
+  }
   if (const auto get_child = GetSystemHooks().get_child) {
     if (HObject* child = get_child(name)) return child;
   }
@@ -170,7 +233,7 @@ HValue HQXDataSystem::CallMethod(const char* name, const HArgs& arguments) {
   const HString store = arguments[0].GetString();
   const int32_t* mode = FindNamed(kModes, arguments[1].GetString().View());
   if (!mode) return HValue();
-  if (IsSameName(store.View(), "library")) {
+  if (IsSameName(store.View(), kLibraries)) {
     SetLibraryMode(*mode);
   } else {
     SetStoreMode(store, *mode);
@@ -184,11 +247,9 @@ void HQXDataSystem::SetStoreMode(const char* name, int32_t mode) {
   store->access_request = mode;
   if (IsSameName(store->root, "Message")) {
     message_mode_ = mode;
-    Call(GetSystemHooks().set_message_database_mode, mode);
+    SetMessageManagerAccess(0, mode);
   }
 }
-
-void HQXDataSystem::SetLibraryMode(int32_t mode) { library_mode_ = mode; }
 
 void HQXDataSystem::SetAllStoresReadMode() {
   for (const auto& store : stores_) {
@@ -208,92 +269,198 @@ HSQLiteDatabase* HQXDataSystem::GetSharedTransactionDatabase(HSQLiteDatabase&) {
   return GetCurrentServer().IsPost() || marked >= 2 ? GetTransactionDatabase() : nullptr;
 }
 
+HObject* HQXDataSystem::OpenLibraryDatabase(uint32_t id, int32_t mode) {
+  constexpr const char* kRoot = "Database";
+  if (id == 0) return nullptr;
+  if (mode == -1) mode = library_mode_;
+  if (Library* library = FindLibrary(id)) {
+    // Changes would be lost without a word.
+    if (OpensForWriting(mode) && !IsWritten(library->store)) throw HServerException(kCannotCommit);
+    return library->store.GetNamedObject(kRoot);
+  }
+  auto library = std::make_unique<Library>();
+  library->id = id;
+  const bool is_open = OpenDatabaseFile(library->store, "DB",
+                                        {.mode = mode,
+                                         .id = id,
+                                         .extension = "lmbx",
+                                         .busy_seconds = kBusySeconds,
+                                         .allow_shared = true});
+  HObject* root = is_open ? library->store.GetNamedObject(kRoot) : nullptr;
+  if (!root) {
+    ReportDatabaseError(library->store,
+                        is_open ? HString::Formatted("DB/%lu", id) : GetErrorInfo());
+    return nullptr;
+  }
+  libraries_.push_back(std::move(library));
+  return root;
+}
+
+HQXDataSystem::Library* HQXDataSystem::FindLibrary(uint32_t id) const {
+  const auto found = std::ranges::find(libraries_, id, [](const auto& each) { return each->id; });
+  return found == libraries_.end() ? nullptr : found->get();
+}
+
+bool HQXDataSystem::CloseDatabaseById(uint32_t id) {
+  if (!std::erase_if(libraries_, [id](const auto& library) { return library->id == id; })) {
+    return false;
+  }
+  ForgetLibrary(id);
+  return true;
+}
+
+uint32_t HQXDataSystem::GetDatabaseIdOfObject(HObject* object) const {
+  const HPersist* persist = AsPersist(object);
+  for (const auto& library : libraries_) {
+    if (persist && persist->GetDatabase() == &library->store) return library->id;
+  }
+  return 0;
+}
+
+bool HQXDataSystem::HasDatabaseAccess(int32_t right, uint32_t library, uint32_t record,
+                                      uint32_t user) const {
+  const auto has_access = GetSystemHooks().has_database_access;
+  return has_access && has_access(right, library, record, user);
+}
+
+void HQXDataSystem::CheckDatabaseAccess(int32_t right, uint32_t library, uint32_t record,
+                                        uint32_t user) const {
+  for (const auto& each : kRights) {
+    if ((right & each.right) && !HasDatabaseAccess(each.right, library, record, user)) {
+      throw HQXException(each.error);
+    }
+  }
+}
+
+void HQXDataSystem::CheckDatabaseAccessOfRequest(int32_t right, uint32_t record,
+                                                 uint32_t user) const {
+  const uint32_t library = HCGIArgs::GetInstance().GetValue("DID").GetDWord();
+  CheckDatabaseAccess(right, library, record, user);
+}
+
+int32_t HQXDataSystem::RequireAccess(const HString& word) {
+  for (const auto& each : kRights) {
+    if (!IsSameName(each.word, word.View())) continue;
+    const uint32_t record = HCGIArgs::GetInstance().GetValue("RID").GetDWord();
+    HTarget* user = GetLoginUser();
+    CheckDatabaseAccessOfRequest(each.right, record, user ? user->GetOID() : 0);
+    return 1;
+  }
+  return HGeneralSystem::RequireAccess(word);
+}
+
+bool HQXDataSystem::RemoveThumbnail(const HString& name, bool retry) const {
+  if (name.IsEmpty() || !IsSafePathPart(name.View())) return false;
+  const HString path = GetThumbnailDirectory() + "/" + name.GetText();
+  return !IsFile(path) || RemoveFileRetry(path, retry ? 10 : 1, 100);
+}
+
+void DeleteLibraryFiles(uint32_t id) {
+  HSystem& system = GetCurrentSystem();
+  system.RemoveAfterCommit(system.MakeDatabasePath("DB", id, "lmbx"));
+  const HString folder = HString::Formatted("/DB/%lu", id);
+  system.RemoveAfterCommit(GetFileDirectory() + folder.GetText());
+  system.RemoveAfterCommit(GetThumbnailDirectory() + folder.GetText());
+}
+
 void HQXDataSystem::Commit() {
   GetCurrentServer().PassFaultPoint("Commit");
   CommitStores();
-  committed_ = true;
   FinishCommit();
 }
 
+void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
+  if (!IsWritten(store) || store.Commit()) return;
+  ReportDatabaseError(store, name);
+  throw HServerException(kCannotCommit);
+}
+
 void HQXDataSystem::CommitStores() {
-  for (const auto& store : stores_) {
-    if (!store->IsWritten() || store->store.Commit()) continue;
-    ReportDatabaseError(store->store, store->name);
-    throw HServerException(kCannotCommit);
+  for (const auto& store : stores_) CommitStore(store->store, store->name);
+  for (const auto& library : libraries_) {
+    CommitStore(library->store, HString::Formatted("DB/%lu", library->id));
   }
-  const auto commit_messages = GetSystemHooks().commit_message_databases;
-  if (commit_messages && !commit_messages()) throw HServerException(kCannotCommit);
+  if (HDistDatabaseManager* messages = GetMessageDatabaseManager()) messages->CommitAll();
+  // What belongs to the data stays from now on.
+  remove_on_failure_.clear();
 }
 
 void HQXDataSystem::FinishCommit() {
   const SystemHooks& hooks = GetSystemHooks();
   std::exception_ptr failure;
-  const auto attempt = [&failure](auto step, bool is_serious) {
+  const auto attempt = [&failure](const auto& step, bool is_serious = false) {
     try {
       step();
     } catch (...) {
-      GetCurrentServer().LogError(HThrown(std::current_exception()).message);
-      if (is_serious && !failure) failure = std::current_exception();
+      const HThrown thrown(std::current_exception());
+      GetCurrentServer().LogError(
+          HString::Formatted("after the commit: error %ld: %s", thrown.code, thrown.message));
+      if (is_serious) failure = std::current_exception();
     }
   };
-  attempt([&] { Call(hooks.write_alert_files); }, false);
+  const auto call = [&attempt](void (*hook)()) {
+    if (hook) attempt(hook);
+  };
+  call(hooks.write_alert_files);
   attempt([this] { HSystem::Commit(); }, true);
-  attempt([&] { Call(hooks.commit_read_status); }, false);
-  attempt([&] { Call(hooks.commit_time_card_status); }, false);
-  attempt([&] { Call(hooks.commit_presence_status); }, false);
+  call(hooks.commit_read_status);
+  call(hooks.commit_time_card_status);
+  call(hooks.commit_presence_status);
   for (const HString& path : std::exchange(remove_after_commit_, {})) {
     if (IsDirectory(path)) {
       RemoveDirectory(path, true);
     } else {
-      RemoveFile(path);
+      RemoveDatabaseFiles(path);
       RemoveFile(path + ".mrr");
     }
   }
-  remove_on_failure_.clear();
   if (failure) std::rethrow_exception(failure);
 }
 
 void HQXDataSystem::Close() {
   HGeneralSystem::Close();
-  if (!committed_) {
-    for (const HString& path : remove_on_failure_) RemoveFile(path);
-  }
-  remove_on_failure_.clear();
+  for (const HString& path : std::exchange(remove_on_failure_, {})) RemoveDatabaseFiles(path);
 }
 
 void HQXDataSystem::CloseStores() {
+  HDistDatabaseManager* messages = GetMessageDatabaseManager();
   for (const auto& store : stores_) store->store.DropWritten();
-  DropStores();
-}
+  for (const auto& library : libraries_) library->store.DropWritten();
+  if (messages) messages->DropWritten();
 
-void HQXDataSystem::DropStores() {
-  Call(GetSystemHooks().close_message_databases);
-  // The others' connection goes last.
-  for (auto store = stores_.rbegin(); store != stores_.rend(); ++store) (*store)->store.Close();
+  if (messages) messages->CloseAll();
+  for (const auto& library : std::exchange(libraries_, {})) ForgetLibrary(library->id);
+  for (const auto& store : stores_) store->store.Close();
 }
 
 void HQXDataSystem::CloseDatabase() { stores_.front()->store.Close(); }
 
 void HQXDataSystem::SaveAndContinue(std::initializer_list<const char*> names) {
-  for (const char* name : names) {
-    Store* store = FindStore(name);
-    if (!store || !store->IsWritten()) continue;
-    store->store.CommitAndContinue();
-    if (store->store.IsOpen()) continue;
-    ReportDatabaseError(store->store, store->name);
+  const auto save = [this](HSQLiteDatabase& store, const HString& name) {
+    if (!IsWritten(store)) return;
+    store.CommitAndContinue();
+    if (store.IsOpen()) return;
+    ReportDatabaseError(store, name);
     throw HServerException(kCannotCommit);
+  };
+  for (const char* name : names) {
+    if (Store* store = FindStore(name)) {
+      save(store->store, store->name);
+    } else if (IsSameName(name, kLibraries)) {
+      for (const auto& library : libraries_) {
+        save(library->store, HString::Formatted("DB/%lu", library->id));
+        ForgetLibrary(library->id);
+      }
+    }
   }
 }
 
 void HQXDataSystem::CommitAndClose() {
-  CommitStores();
-  bool done = true;
-  for (auto store = stores_.rbegin(); store != stores_.rend(); ++store) {
-    if ((*store)->store.Close()) continue;
-    ReportDatabaseError((*store)->store, (*store)->name);
-    done = false;
+  std::signal(SIGTERM, SIG_IGN);
+  {
+    const DurableCommit phase;
+    CommitStores();
+    CloseStores();
   }
-  Call(GetSystemHooks().close_message_databases);
-  if (!done) throw HServerException(kCannotCommit);
   FinishCommit();
 }

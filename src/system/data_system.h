@@ -7,6 +7,11 @@
 
 #include "system/general_system.h"
 
+class HDatabaseOpener;
+
+// What a user may do with a record of a library. The numbers are bits.
+enum DatabaseRight : int32_t { kMayRead = 1, kMayWrite = 2, kMayCreate = 4, kMayDelete = 8 };
+
 // The stores of one request: opens a store when it is first asked for, commits all written stores
 // together at the end, and closes them.
 class HQXDataSystem : public HGeneralSystem {
@@ -17,11 +22,15 @@ class HQXDataSystem : public HGeneralSystem {
   // The system object of this process; HServerException 101 when there is none of this kind.
   static HQXDataSystem& GetInstance();
 
-  // The name of a store opens it and gives its root: "Calendar", "Personal", "DB"… Every other
-  // name is asked of the hooks and then of the main store.
+  // The name of a store opens it and gives its root: "Calendar", "Personal", "DB"… "MessageMgr" is
+  // the manager of the message stores, error 401 without one. Every other name is asked of the
+  // hooks and then of the main store.
   HObject* GetObject(const char* name) override;
   // Pages also call "ChangeDatabaseMode".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
+  // Also "Read", "Write", "Create" and "Delete": the user's right to the record that the arguments
+  // "DID" and "RID" name.
+  int32_t RequireAccess(const HString& word) override;
   HDatabase* GetDatabase(const char* name) override;
   HSQLiteDatabase* GetSharedTransactionDatabase(HSQLiteDatabase& store) override;
   void CloseDatabase() override;
@@ -29,7 +38,7 @@ class HQXDataSystem : public HGeneralSystem {
   // Before a store opens: 0 by the request's method, 1 to read, 2 to write. An open or unknown
   // store is left alone.
   void SetStoreMode(const char* name, int32_t mode);
-  void SetLibraryMode(int32_t mode);
+  void SetLibraryMode(int32_t mode) { library_mode_ = mode; }
   // Every application store but "Personal" is only read; the main store keeps its mode.
   void SetAllStoresReadMode();
 
@@ -37,6 +46,28 @@ class HQXDataSystem : public HGeneralSystem {
   void CreatePersonalStore(uint32_t user_id);
   // A new object, not yet attached; 401 when the store does not open.
   HPersist* CreateObjectInDatabase(const char* class_name, const char* store);
+
+  // The root of a library's own store, which opens once in a request: to read (mode 1), to write
+  // (2), or as libraries open by default (-1). Null for id 0 and for a library without a store or a
+  // root. HServerException 403 when it is to be written now and was opened to be read.
+  HObject* OpenLibraryDatabase(uint32_t id, int32_t mode = -1);
+  // Forgets what was not committed. False when it was not open. What SaveAndContinue has written
+  // on the way cannot be committed after this.
+  bool CloseDatabaseById(uint32_t id);
+  // The open library that holds the object, or 0.
+  uint32_t GetDatabaseIdOfObject(HObject* object) const;
+
+  // Whether the user has the right to the record of a library; nobody has without that application.
+  bool HasDatabaseAccess(int32_t right, uint32_t library, uint32_t record, uint32_t user) const;
+  // Raises HQXException 13722 for reading, 13723 for writing, 13724 for creating and 13725 for
+  // deleting when the user may not.
+  void CheckDatabaseAccess(int32_t right, uint32_t library, uint32_t record, uint32_t user) const;
+  // The same for the library that the request's argument "DID" names.
+  void CheckDatabaseAccessOfRequest(int32_t right, uint32_t record, uint32_t user) const;
+
+  // Deletes a small picture that is kept of a file; true when there is none now. With `retry` a
+  // busy one is tried ten times, 100 ms apart.
+  bool RemoveThumbnail(const HString& name, bool retry = false) const;
 
   // Commits every written store, then the alert files, the session and file steps, the status
   // files. HServerException 403 when a store fails: nothing is committed then.
@@ -47,9 +78,11 @@ class HQXDataSystem : public HGeneralSystem {
   void CloseStores() override;
 
   // In mid-request. Writes into the open transaction and frees memory; dropped if the request
-  // fails. Objects of these stores die.
+  // fails. "library" means every open library. Objects of these stores die. Open every store that
+  // will be written before the first call: one that joins later commits what was saved until then.
   void SaveAndContinue(std::initializer_list<const char*> stores);
-  // A durable point for long operations that are resumed; all stores close.
+  // A durable point for long operations that are resumed: all that Commit does, and all stores
+  // close.
   void CommitAndClose();
 
  protected:
@@ -58,25 +91,30 @@ class HQXDataSystem : public HGeneralSystem {
 
  private:
   struct Store;
+  struct Library;
 
-  Store* FindStore(const char* name);
+  Store* FindStore(const char* name) const;
+  Library* FindLibrary(uint32_t id) const;
   // The store's root, opened on first use; null for the personal store of nobody.
   HObject* OpenStore(Store& store);
   void MakeEmptyStore(const Store& store);
   // Names the personal store after the user of this moment; false when there is none.
   bool ChoosePersonalStore(Store& store);
+  void CommitStore(HSQLiteDatabase& store, const HString& name);
   void CommitStores();
   // What follows once the data is stored. It all runs, whatever fails; a failure of the session or
   // the file steps is raised at the end.
   void FinishCommit();
-  void DropStores();
 
   std::vector<std::unique_ptr<Store>> stores_;
+  std::vector<std::unique_ptr<Library>> libraries_;
+  std::unique_ptr<HDatabaseOpener> message_opener_;
   int32_t message_mode_ = 0;
   int32_t library_mode_ = 0;
-  // The data of this request is stored: what it removed may go, what it made must stay.
-  bool committed_ = false;
 };
 
 // The other name of HQXDataSystem::GetInstance.
 HQXDataSystem& GetDBDataSystem();
+
+// Lets the store of a library go after the commit, with its files and their small pictures.
+void DeleteLibraryFiles(uint32_t id);

@@ -1,22 +1,21 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
+#include "foundation/named_table.h"
 #include "foundation/string.h"
 
+class HDatabaseOpener;
 class HObject;
-class HTarget;
 
 // What the applications do at certain moments of a request. They fill in their functions at
 // start-up, before the server object is made; whatever stays empty is passed over. So the system
 // object needs to know no application.
 struct SystemHooks {
-  // The stores of messages, which are several files behind one face.
-  void (*create_message_databases)() = nullptr;
-  void (*set_message_database_mode)(int32_t mode) = nullptr;
-  bool (*commit_message_databases)() = nullptr;
-  void (*close_message_databases)() = nullptr;
-  HObject* (*get_message_root)() = nullptr;
+  // Sets the manager of the message stores (SetMessageDatabaseManager), which opens them in this
+  // way. The system object commits and closes them with its own stores, and drops the manager.
+  void (*create_message_databases)(HDatabaseOpener& opener) = nullptr;
 
   // Fetches the mail of the logged-in user, on his first page after a log-in.
   void (*check_new_mail)() = nullptr;
@@ -29,10 +28,10 @@ struct SystemHooks {
 
   // A child of the system object that an application owns, such as "QXAdmin"; null for others.
   HObject* (*get_child)(const char* name) = nullptr;
-  // Whether the user has the right (1 read, 2 write, 4 create, 8 delete) to a record.
+  // Whether the user has the right (one of DatabaseRight) to a record.
   bool (*has_database_access)(int32_t right, uint32_t library, uint32_t record,
-                              HTarget* user) = nullptr;
-  // A library has been closed; roots that were kept of it are dead.
+                              uint32_t user) = nullptr;
+  // The objects of a library are dead, and so are roots that were kept of it.
   void (*library_closed)(uint32_t library) = nullptr;
 };
 

@@ -75,7 +75,8 @@ std::string Browser::Ask(Request request, const Page& page) {
   for (size_t line = 0; (line = head_.find(kSetCookie, line)) != std::string::npos;) {
     line += kSetCookie.size();
     const size_t equals = head_.find('=', line);
-    const std::string value = head_.substr(equals + 1, head_.find_first_of(";\r", equals) - equals - 1);
+    const std::string value =
+        head_.substr(equals + 1, head_.find_first_of(";\r", equals) - equals - 1);
     cookies_[head_.substr(line, equals - line)] = value;
   }
   return answer.substr(end + 4);

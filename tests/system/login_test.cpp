@@ -174,9 +174,8 @@ TEST_F(LoginTest, ANewPasswordEndsAllOtherLogins) {
 // Whoever reads a session file can neither log in elsewhere with it nor guess the password.
 TEST_F(LoginTest, SessionFilesHoldNoPasswordHash) {
   browser_.Post(kAnn, WhoAmI);
-  const std::string hash = browser_.Get([] {
-    return GetCurrentGeneralSystem().GetPasswordHash(*GetCurrentLoginUser());
-  });
+  const std::string hash = browser_.Get(
+      [] { return GetCurrentGeneralSystem().GetPasswordHash(*GetCurrentLoginUser()); });
   ASSERT_EQ(hash.size(), 32U);
   for (const auto& file :
        std::filesystem::directory_iterator(installation_.Path() + "xn5/session")) {

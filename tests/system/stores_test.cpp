@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include "../objectdb/failing_disk.h"
 #include "foundation/vector.h"
@@ -65,18 +66,29 @@ TEST_F(StoresTest, AreReadOrWrittenAsTheRequestTells) {
       {"a GET reads", "GET", [] {}, "1"},
       {"a POST writes", "POST", [] {}, "3 shared"},
       {"one store to write needs no other connection", "GET", [&] { write({"Calendar"}); }, "3"},
-      {"two share one", "GET", [&] { write({"Calendar", "Report"}); }, "3 shared"},
+      {"two share one", "GET",
+       [&] {
+         write({"Calendar", "Report"});
+       },
+       "3 shared"},
       {"libraries are many", "GET",
        [&] {
          write({"Calendar"});
          System().SetLibraryMode(HDatabaseEntry::kWrite);
        },
        "3 shared"},
-      {"messages are many", "GET", [&] { write({"Calendar", "Message"}); }, "3 shared"},
+      {"messages are many", "GET",
+       [&] {
+         write({"Calendar", "Message"});
+       },
+       "3 shared"},
       {"one store to read", "POST", [] { System().SetStoreMode("calendar", 1); }, "1"},
       {"all stores to read", "POST", [] { System().SetAllStoresReadMode(); }, "1"},
       {"by a page", "GET",
-       [] { System().CallMethod("ChangeDatabaseMode", HArgs{"Calendar", "rw"}); }, "3"},
+       [] {
+         System().CallMethod("ChangeDatabaseMode", HArgs{"Calendar", "rw"});
+       },
+       "3"},
       {"an error page", "POST", [] { System().SetReadOnly(); }, "1"},
       {"an open store stays as it is", "GET",
        [&] {
@@ -134,16 +146,12 @@ TEST_F(StoresTest, ANewUsersFirstLookChangesNoStoreThatIsThere) {
 
 TEST_F(StoresTest, TwoRequestsMakeTheSameStoreAtOnce) {
   for (int round = 0; round < 5; ++round) {
-    const auto add = [](const char* name) {
-      return [name] {
+    std::filesystem::remove(installation_.Path() + "xn5/data/calendar.odbx");
+    const auto start = [this](const char* name) {
+      return installation_.Start({.method = "POST"}, [name] {
         System().GetObject("Calendar")->SetProperty(name, 1);
         return HString("done");
-      };
-    };
-    std::filesystem::remove(installation_.Path() + "xn5/data/calendar.odbx");
-    // Their main store is only read, so that neither waits for the other before it comes to that.
-    const auto start = [&](const char* name) {
-      return installation_.Start({.method = "POST"}, [add, name] { return add(name)(); });
+      });
     };
     RequestProcess a = start("A");
     RequestProcess b = start("B");
@@ -162,14 +170,12 @@ TEST_F(StoresTest, ChangeTogetherWhereverTheProcessIsKilled) {
   std::string before = ";;;";
   bool finished = false;
   for (int step = 0; !finished; step += 2) {
-    const auto change = [step](bool fails) {
-      return [step, fails] {
-        for (const char* store : kThreeStores) SetNumber(store, step + 1);
-        if (fails) FailingDisk::Allow(step, DiskFault::kKilled);
-        return HString("done");
-      };
-    };
-    finished = Post(change(true)) == "done";
+    const std::string answer = Post([step] {
+      for (const char* store : kThreeStores) SetNumber(store, step + 1);
+      FailingDisk::Allow(step, DiskFault::kKilled);
+      return HString("done");
+    });
+    finished = answer == "done";
     const std::string now = Get(GetNumbers);
     const std::string number = std::to_string(step + 1) + ";";
     ASSERT_TRUE(now == before || now == number + number + number) << now << " at " << step;
@@ -284,6 +290,13 @@ void Note(const char* step) {
   throw HFileException(kFileErrorAccessDenied);
 }
 
+void LimitFileSize(rlim_t bytes) {
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  limit.rlim_cur = bytes;
+  setrlimit(RLIMIT_FSIZE, &limit);
+}
+
 TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
   const auto write = [] {
     SystemHooks& hooks = GetSystemHooks();
@@ -307,10 +320,27 @@ TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
   EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
   EXPECT_FALSE(installation_.Has("xn5/file/old"));
   EXPECT_EQ(browser.Get([] {
-              return GetNumber("Report") + " " +
-                     System().GetSession()->GetValues().GetProperty("Here").GetString();
-            }),
+    return GetNumber("Report") + " " +
+           System().GetSession()->GetValues().GetProperty("Here").GetString();
+  }),
             "7 yes");
+}
+
+// Records whose files are missing are worse than a user who must log in again.
+TEST_F(StoresTest, FilesComeToTheirPlaceWhenTheSessionCannotBeSaved) {
+  Browser browser(installation_);
+  const std::string answer = browser.Post("", [] {
+    System().CreateSession().GetValues().SetProperty("Here", "yes");
+    std::ofstream((GetFileDirectory() + "/upload").GetText()) << "bytes";
+    System().GetFileTransaction().AddMove(GetFileDirectory() + "/upload",
+                                          GetFileDirectory() + "/Report/1");
+    std::signal(SIGXFSZ, SIG_IGN);
+    GetSystemHooks().write_alert_files = [] { LimitFileSize(0); };
+    GetSystemHooks().commit_read_status = [] { LimitFileSize(RLIM_INFINITY); };
+    return HString("done");
+  });
+  EXPECT_EQ(answer, "error 403");
+  EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
 }
 
 TEST_F(StoresTest, FilesOfAFailedRequestGo) {
