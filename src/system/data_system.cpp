@@ -17,6 +17,7 @@
 #include "server/paths.h"
 #include "server/server.h"
 #include "server/thrown.h"
+#include "system/presence.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -404,8 +405,8 @@ void HQXDataSystem::FinishCommit() {
   call(hooks.write_alert_files);
   attempt([this] { HSystem::Commit(); }, true);
   call(hooks.commit_read_status);
-  call(hooks.commit_time_card_status);
-  call(hooks.commit_presence_status);
+  attempt([] { HTimeCardStatusFileManager::GetInstance().Commit(); });
+  attempt([] { HWhereStatusFileManager::GetInstance().Commit(); });
   for (const HString& path : std::exchange(remove_after_commit_, {})) {
     if (IsDirectory(path)) {
       RemoveDirectory(path, true);

@@ -23,8 +23,6 @@ struct SystemHooks {
   // After the stores have committed.
   void (*write_alert_files)() = nullptr;
   void (*commit_read_status)() = nullptr;
-  void (*commit_time_card_status)() = nullptr;
-  void (*commit_presence_status)() = nullptr;
 
   // A child of the system object that an application owns, such as "QXAdmin"; null for others.
   HObject* (*get_child)(const char* name) = nullptr;

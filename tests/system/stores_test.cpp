@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "server/paths.h"
 #include "server/uploads.h"
+#include "system/presence.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -302,8 +303,7 @@ TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
     SystemHooks& hooks = GetSystemHooks();
     hooks.write_alert_files = [] { Note("alerts"); };
     hooks.commit_read_status = [] { Note("read status"); };
-    hooks.commit_time_card_status = [] { Note("time cards"); };
-    hooks.commit_presence_status = [] { Note("presence"); };
+    HWhereStatusFileManager::GetInstance().QueueCreate({"Where", 1, "20240501080000.Come"});
     SetNumber("Report", 7);
     System().CreateSession().GetValues().SetProperty("Here", "yes");
     const HString old = GetFileDirectory() + "/old";
@@ -316,8 +316,9 @@ TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
   };
   Browser browser(installation_);
   EXPECT_EQ(browser.Post("", write), "done");
-  EXPECT_EQ(installation_.Read("steps"), "alerts\nread status\ntime cards\npresence\n");
+  EXPECT_EQ(installation_.Read("steps"), "alerts\nread status\n");
   EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
+  EXPECT_TRUE(installation_.Has("xn5/file/Where/1/20240501080000.Come"));
   EXPECT_FALSE(installation_.Has("xn5/file/old"));
   EXPECT_EQ(browser.Get([] {
     return GetNumber("Report") + " " +

@@ -1,0 +1,95 @@
+#include "system/status_files.h"
+
+#include <exception>
+#include <utility>
+
+#include "foundation/directory.h"
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "server/paths.h"
+
+namespace {
+
+void CreateMarker(const HString& path) {
+  if (!CreateDirectoryPath(path.Left(path.ReverseFindChar('/'))) || IsFile(path)) return;
+  HFile file;
+  HFileException error;
+  // Another request may have been quicker.
+  if (!file.Open(path, kFileWrite | kFileCreate | kFileNew, &error) && !IsFile(path)) throw error;
+}
+
+// A marker is never changed, so that it was created when it was written.
+HFileStatus Describe(const HString& path, const platform::FileStatus& status) {
+  HFileStatus result;
+  result.path = path;
+  GetFileName(path, result.name);
+  result.created = result.modified = static_cast<int32_t>(status.modified);
+  result.accessed = static_cast<int32_t>(status.accessed);
+  return result;
+}
+
+}  // namespace
+
+HString HStatusFileManager::MakePath(Parts parts) {
+  std::vector<HString> texts;
+  for (const HValue& part : parts) {
+    const bool is_zero = part.GetType() == HValue::kLong && part.GetLong() == 0;
+    if (!part.IsEmpty() && !is_zero) texts.push_back(part.GetString());
+  }
+  HString path;
+  if (texts.empty() || !MakeAttachedFilePath(path, texts)) throw HInvalidArgumentException();
+  return path;
+}
+
+void HStatusFileManager::Commit() {
+  for (const HString& path : std::exchange(remove_, {})) RemoveFile(path);
+  for (const HString& path : std::exchange(remove_directories_, {})) RemoveDirectory(path, true);
+  std::exception_ptr failure;
+  for (const HString& path : std::exchange(create_, {})) {
+    try {
+      CreateMarker(path);
+    } catch (const HFileException&) {
+      if (!failure) failure = std::current_exception();
+    }
+  }
+  if (failure) std::rethrow_exception(failure);
+}
+
+bool HStatusFileManager::LoadDirectory(const HString& directory) {
+  listing_.clear();
+  std::vector<platform::DirectoryEntry> entries;
+  if (platform::ListDirectory(ToSystemPath(directory.View()), entries)) return false;
+  for (const auto& entry : entries) {
+    HFileStatus status;
+    if (!entry.is_directory && StatFile(status, entry.path)) listing_.push_back(std::move(status));
+  }
+  return true;
+}
+
+bool HStatusFileManager::StatFile(HFileStatus& status, const HString& path) {
+  platform::FileStatus found;
+  if (StatUtf8Path(path, found) != 0) return false;
+  status = Describe(path, found);
+  return true;
+}
+
+bool HStatusFileManager::ParseTimeStampText(const HString& text, HDateTime& moment) {
+  constexpr int32_t kDigits = 14;
+  if (text.GetLength() < kDigits) return false;
+  int32_t fields[kDigits / 2];  // two digits each, the year in two of them
+  for (int32_t i = 0; i < kDigits; ++i) {
+    const char digit = text.View()[static_cast<size_t>(i)];
+    if (digit < '0' || digit > '9') return false;
+    int32_t& field = fields[i / 2];
+    field = (i % 2 ? field * 10 : 0) + digit - '0';
+  }
+  return moment.Set(fields[0] * 100 + fields[1], fields[2], fields[3], fields[4], fields[5],
+                    fields[6], 0);
+}
+
+bool HStatusFileManager::ParseTimeStamp(const HString& text, int32_t& time_stamp) {
+  HDateTime moment;
+  if (!ParseTimeStampText(text, moment)) return false;
+  time_stamp = moment.GetTime();
+  return time_stamp > 0;
+}
