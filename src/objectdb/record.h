@@ -28,6 +28,9 @@ class HRecord : public HTarget {
   void ReadBody(HDatabaseBuffer& buffer) override;
   void WriteBody(HDatabaseBuffer& buffer) const override;
 
+ protected:
+  const std::vector<HValueItem>& GetValues() const { return values_; }
+
  private:
   std::vector<HValueItem>::iterator Find(uint32_t index);
 

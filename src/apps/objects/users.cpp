@@ -1,5 +1,6 @@
 #include "apps/objects/users.h"
 
+#include "apps/objects/access.h"
 #include "foundation/named_table.h"
 #include "objectdb/class_registry.h"
 
@@ -13,4 +14,4 @@ bool IsNotifySmart(HObject& user) { return user.GetProperty("NotifySmart").GetLo
 
 void SetNotifySmart(HObject& user, bool notify) { user.SetPropertyLong("NotifySmart", notify); }
 
-void RegisterCommonClasses() { RegisterClasses<HUser, HGroup, HUsers, HGroups>(); }
+void RegisterCommonClasses() { RegisterClasses<HUser, HGroup, HUsers, HGroups, HAccess>(); }

@@ -1,0 +1,73 @@
+#include "system/stamps.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "foundation/exception.h"
+#include "foundation/vector.h"
+#include "objectdb/record.h"
+#include "server/named_objects.h"
+#include "server/system.h"
+
+namespace {
+
+constexpr int32_t kNobodyLoggedIn = 10102;
+constexpr int32_t kFullAccess = 100;
+
+struct StampNames {
+  const char* time;
+  const char* user_id;
+  const char* user_name;
+  const char* group;
+};
+
+void Stamp(HObject& object, const StampNames& names, const HString& group) {
+  HTarget* user = GetCurrentLoginUser();
+  if (!user) throw HServerException(kNobodyLoggedIn);
+  object.SetPropertyTimeStamp(names.time, GetCurrentSystem().GetRequestTime());
+  object.SetPropertyDWord(names.user_id, user->GetOID());
+  object.SetPropertyString(names.user_name, user->GetProperty("Name").GetString());
+  if (!group.IsEmpty()) object.SetPropertyString(names.group, group);
+}
+
+// 0 for a name that is none.
+uint32_t ParseId(const HString& name) {
+  const bool is_number =
+      !name.IsEmpty() && std::ranges::all_of(name, [](char c) { return c >= '0' && c <= '9'; });
+  return is_number ? static_cast<uint32_t>(std::strtoul(name.GetText(), nullptr, 10)) : 0;
+}
+
+}  // namespace
+
+void StampCreator(HObject& object, const HString& group) {
+  Stamp(object, {"CTime", "UID", "Creator", "Group"}, group);
+}
+
+void StampModifier(HObject& object, const HString& group) {
+  Stamp(object, {"MTime", "MID", "Modifier", "ModifierGroup"}, group);
+}
+
+void StoreAccessSettings(HObject* object, const HProperties& settings, const char* name) {
+  HRecord* access = AsRecord(GetOrCreateObject(object, name, HInterfaceKind::kRecord, "Access"));
+  access->RemoveAllValues();
+  access->SetProperty("All", settings.GetValue("All"));
+  for (const HProperty& setting : settings) {
+    const uint32_t id = ParseId(setting.name);
+    if (id && !setting.value.IsEmpty()) access->SetValueAt(id, setting.value);
+  }
+}
+
+void LoadAccessSettings(HObject* object, HProperties& settings, const char* name) {
+  HObject* access = object ? object->GetObject(name) : nullptr;
+  if (!access) {
+    settings.SetValue("All", kFullAccess);
+    return;
+  }
+  const HValue all = access->GetProperty("All");
+  if (!all.IsEmpty()) settings.SetValue("All", all);
+  const HVector* ids = AsVector(access->GetObject("IDs"));
+  for (int32_t i = 0; ids && i < ids->GetCount(); ++i) {
+    const uint32_t id = ids->GetAt(i).GetDWord();
+    settings.SetValue(HString::Formatted("%lu", id), AsRecord(access)->GetValueAt(id));
+  }
+}

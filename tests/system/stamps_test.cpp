@@ -1,0 +1,33 @@
+#include "system/stamps.h"
+
+#include <gtest/gtest.h>
+
+#include "installation.h"
+#include "objectdb/target.h"
+
+namespace {
+
+TEST(Stamps, TellWhoMadeAnObjectAndWhoChangedIt) {
+  Installation installation;
+  const auto stamp = [] {
+    HObject& root = *GetCurrentSystem().GetObject("Plexon");
+    StampCreator(root);
+    StampModifier(root, "Sales");
+    HString stamps;
+    for (const char* name :
+         {"CTime", "UID", "Creator", "Group", "MTime", "MID", "Modifier", "ModifierGroup"}) {
+      HValue value = root.GetProperty(name);
+      if (value.GetType() == HValue::kTimeStamp) {
+        value = value.GetLong() == GetCurrentSystem().GetRequestTime() ? "now" : "wrong";
+      }
+      if (value == HValue(GetCurrentLoginUser()->GetOID())) value = "id";
+      stamps += value.GetString() + ";";
+    }
+    return stamps;
+  };
+  EXPECT_EQ(Browser(installation).Post("_Login=1&_Name=Ann&Password=secret", stamp),
+            "now;id;Ann;;now;id;Ann;Sales;");
+  EXPECT_EQ(Browser(installation).Post("", stamp), "error 10102");
+}
+
+}  // namespace
