@@ -1,17 +1,13 @@
 #pragma once
 
-#include <netinet/in.h>
-#include <sys/socket.h>
 #include <unistd.h>
 
 #include <memory>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "../foundation/temp_directory.h"
-#include "mailnet/socket_io.h"
-#include "platform/clock.h"
+#include "../local_servers.h"
 #include "platform/environment.h"
 #include "platform/process.h"
 
@@ -21,27 +17,6 @@ constexpr char kPython[] = "/usr/bin/python3";
 // A file that lies beside the tests.
 inline std::string GetTestFile(const std::string& name) {
   return platform::ProgramDirectory() + "/../../tests/mailnet/" + name;
-}
-
-// Runs a program to its end and answers what it wrote.
-inline std::string RunProgram(const std::vector<std::string>& words) {
-  std::string output;
-  platform::Process process(words, "/");
-  const bool ended = process.WaitForEnd(60000, [&](std::string_view text) { output += text; });
-  if (!ended || process.ExitCode() != 0) throw std::runtime_error("failed: " + words[0]);
-  return output;
-}
-
-inline uint16_t FindFreePort() {
-  const int probe = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t size = sizeof address;
-  bind(probe, reinterpret_cast<sockaddr*>(&address), size);
-  getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
-  close(probe);
-  return ntohs(address.sin_port);
 }
 
 // Real mail servers on this machine, for as long as it lives: Dovecot for fetching, and for sending
@@ -72,7 +47,7 @@ class MailServers {
     directory.Write("dovecot.conf", MakeConfiguration());
     dovecot_process_ = std::make_unique<platform::Process>(
         std::vector<std::string>{"dovecot", "-F", "-c", directory / "dovecot.conf"}, "/");
-    for (const uint16_t port : {pop3, pop3s, smtp, smtps, sink}) WaitFor(port);
+    for (const uint16_t port : {pop3, pop3s, smtp, smtps, sink}) WaitForServer(port);
   }
 
   // Puts a mail into the mailbox.
@@ -113,14 +88,6 @@ class MailServers {
         text += std::string("service ") + service + " {\n  chroot =\n}\n";
     }
     return text;
-  }
-
-  void WaitFor(uint16_t port) const {
-    for (int attempt = 0; attempt < 200; ++attempt) {
-      if (CSocketIO().ConnectDirect("127.0.0.1", port)) return;
-      platform::Sleep(50);
-    }
-    throw std::runtime_error("a mail server did not start: " + directory.Read("dovecot.log"));
   }
 
   std::unique_ptr<platform::Process> sink_process_, dovecot_process_;

@@ -61,12 +61,11 @@ using Pages = std::map<std::string, std::function<void(const HProperties& variab
 
 class TestServer : public HGeneralServer {
  public:
-  explicit TestServer(const UserDirectory& directory) {
+  explicit TestServer(const std::string& directory) {
     program_name_ = "mobigate.exe";
-    user_directory_setting_ = directory.Path();
-    LoadMainConfig(directory.Path() + "qx.ini");
-    if (user_directory_setting_.IsEmpty()) user_directory_setting_ = directory.Path();
-    LoadDebugConfig(directory.Path() + "debug.ini");
+    LoadMainConfig(directory + "qx.ini");
+    user_directory_setting_ = directory;
+    LoadDebugConfig(directory + "debug.ini");
     InitUserDirectory();
   }
   HString GetDefaultPage() const override { return "i"; }
@@ -76,6 +75,27 @@ class TestServer : public HGeneralServer {
   void InitPage() override { page_ = HCGIArgs::GetInstance().GetValue("p").GetString(); }
   void ShowError(int32_t) override { OutputErrorPage("er"); }
 };
+
+// Serves the request that this process was started for, with a system object of the given class.
+template <class System = HSystem>
+void ServeHere(const std::string& directory, const Pages& pages,
+               std::vector<std::string> words = {}) {
+  static const Pages* served_pages;
+  served_pages = &pages;
+  const auto run = [](const HString& page, const HProperties& variables) {
+    const auto found = served_pages->find(page.GetText());
+    if (found == served_pages->end()) throw HServerException(302);
+    found->second(variables);
+  };
+  RegisterObjectDatabaseClasses();
+  SetPageRunner({run, nullptr});
+  TestServer server(directory);
+  System system;
+  words.insert(words.begin(), "mobigate");
+  std::vector<char*> arguments;
+  for (std::string& word : words) arguments.push_back(word.data());
+  server.Run(static_cast<int>(arguments.size()), arguments.data());
+}
 
 struct Request {
   std::string method = "GET";  // "" for a command line
@@ -99,17 +119,7 @@ class RequestProcess {
     const pid_t child = fork();
     if (child == 0) {
       Connect(name, request);
-      served_pages_ = &pages;
-      SetPageRunner({RunPage, nullptr});
-      {
-        TestServer server(directory);
-        System system;
-        std::vector<std::string> words = request.words;
-        words.insert(words.begin(), "mobigate");
-        std::vector<char*> arguments;
-        for (std::string& word : words) arguments.push_back(word.data());
-        server.Run(static_cast<int>(arguments.size()), arguments.data());
-      }
+      ServeHere<System>(directory.Path(), pages, request.words);
       std::fflush(stdout);
       _exit(0);
     }
@@ -146,16 +156,7 @@ class RequestProcess {
     for (const auto& [variable, value] : request.variables) {
       setenv(variable.c_str(), value.c_str(), 1);
     }
-    RegisterObjectDatabaseClasses();
   }
-
-  static void RunPage(const HString& page, const HProperties& variables) {
-    const auto found = served_pages_->find(page.GetText());
-    if (found == served_pages_->end()) throw HServerException(302);
-    found->second(variables);
-  }
-
-  static inline const Pages* served_pages_ = nullptr;
 
   pid_t id_;
   std::string output_;

@@ -7,6 +7,7 @@
 #include "foundation/text_functions.h"
 #include "foundation/vector.h"
 #include "objectdb/target.h"
+#include "platform/clock.h"
 #include "request_process.h"
 #include "server/arguments.h"
 #include "server/cookies.h"
@@ -225,6 +226,45 @@ TEST_F(RequestTest, ASessionKeepsValuesAndIsHeldByOneRequest) {
   };
   Serve(directory_, {.query = "p=out", .variables = {{"HTTP_COOKIE", "QXSESSID=" + id}}}, pages_);
   EXPECT_EQ(directory_.CountFiles("xn5/session"), 0U);
+}
+
+// Waits until another process has made the file.
+void WaitForFile(const UserDirectory& directory, const std::string& name) {
+  for (int tries = 0; tries < 1000 && !directory.Has(name); ++tries) platform::Sleep(10);
+}
+
+TEST_F(RequestTest, RequestsOfOneSessionWaitForEachOtherButNotForADownload) {
+  pages_["hold"] = [this](const HProperties&) {
+    HSession& session = GetCurrentSystem().CreateSession();
+    session.GetValues().SetProperty("Count", 1);
+    directory_.Write("id", session.GetId().GetText());
+    platform::Sleep(300);
+  };
+  pages_["count"] = [](const HProperties&) {
+    Say(GetCurrentSystem().GetSession()->GetValues().GetProperty("Count").GetString());
+  };
+  pages_["download"] = [this](const HProperties&) {
+    GetCurrentSystem().GetSession();
+    FlushOutputBuffer();
+    directory_.Write("sending", "");
+    WaitForFile(directory_, "seen");
+  };
+  const auto start = [this](const std::string& page) {
+    const Request request{.query = "p=" + page,
+                          .variables = {{"HTTP_COOKIE", "QXSESSID=" + directory_.Read("id")}}};
+    return RequestProcess::Start<HSystem>(directory_, request, pages_);
+  };
+  RequestProcess hold = start("hold");
+  WaitForFile(directory_, "id");
+  platform::Sleep(50);
+  EXPECT_THAT(start("count").Wait(), HasSubstr("\r\n\r\n1"));
+  hold.Wait();
+
+  RequestProcess download = start("download");
+  WaitForFile(directory_, "sending");
+  EXPECT_THAT(start("count").Wait(), HasSubstr("\r\n\r\n1"));
+  directory_.Write("seen", "");
+  download.Wait();
 }
 
 std::string Part(const std::string& disposition, const std::string& content) {
