@@ -61,11 +61,13 @@ HObject* HGeneralSystem::GetObject(const char* name) {
 }
 
 bool HGeneralSystem::SetObject(const char* name, HObject* object) {
+  if (!IsMainObject(name)) return HSystem::SetObject(name, object);
   GetMainRoot();  // opens the store
   return GetMainStore().SetNamedObject(object, name);
 }
 
 bool HGeneralSystem::RemoveObject(const char* name) {
+  if (!IsMainObject(name)) return HSystem::RemoveObject(name);
   GetMainRoot();
   return GetMainStore().RemoveNamedObject(name);
 }

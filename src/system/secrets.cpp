@@ -11,6 +11,7 @@
 
 #include "foundation/base64.h"
 #include "foundation/exception.h"
+#include "foundation/file.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
 #include "server/paths.h"
@@ -24,6 +25,20 @@ constexpr size_t kKeySize = 32;
 constexpr size_t kNonceSize = 12;
 constexpr size_t kTagSize = 16;
 
+// Nobody else may read the key, not even while it is being written.
+void WriteKey(const std::string& path) {
+  platform::File file;
+  if (const auto error = file.Open(
+          path, {.access = platform::Access::kWrite, .creation = platform::Creation::kNew})) {
+    ThrowFileException(error);
+  }
+  std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+  const std::string key = platform::RandomHex(kKeySize);
+  file.Write(key.data(), key.size());
+  file.Sync();
+  file.Close();
+}
+
 // Two first users must agree on one key: it is made under another name, and whoever links it into
 // place first has made it.
 std::string ReadInstallationKey() {
@@ -33,11 +48,8 @@ std::string ReadInstallationKey() {
   if (platform::ReadWholeFile(path, key)) {
     MakePrivateDirectory(folder);
     const std::string draft = path + "." + platform::RandomHex(8);
-    if (const auto error = platform::WriteWholeFile(draft, platform::RandomHex(kKeySize))) {
-      throw HFileException(GetLastErrorCause());
-    }
+    WriteKey(draft);
     std::error_code ignored;
-    std::filesystem::permissions(draft, std::filesystem::perms::owner_read, ignored);
     std::filesystem::create_hard_link(draft, path, ignored);
     platform::RemoveFile(draft);
     platform::ReadWholeFile(path, key);
@@ -109,7 +121,11 @@ HString OpenSecret(const HString& stored) {
   const std::string_view text = stored.View();
   if (!text.starts_with(kSealed)) return stored;
   std::string secret;
-  if (Unseal(DecodeBase64(text.substr(kSealed.size())), secret)) return secret;
+  try {
+    if (Unseal(DecodeBase64(text.substr(kSealed.size())), secret)) return secret;
+  } catch (const HException&) {
+    // The key itself cannot be read.
+  }
   GetCurrentServer().LogError("A stored secret does not open with the key of this installation");
   return HString();
 }

@@ -3,7 +3,14 @@
 #include <algorithm>
 #include <optional>
 
-#include "objectdb/object.h"
+#include "foundation/exception.h"
+#include "foundation/named_table.h"
+#include "foundation/properties.h"
+#include "foundation/text_checks.h"
+#include "objectdb/collection.h"
+#include "objectdb/target.h"
+#include "server/input.h"
+#include "server/named_objects.h"
 #include "server/system.h"
 
 namespace {
@@ -23,6 +30,30 @@ std::optional<int64_t> GetSecondsLeft(int32_t time_stamp, bool respect) {
   const int64_t changed = time_stamp ? time_stamp : GetRule("MTime").GetLong();
   if (days <= 0 || changed == 0 || (respect && HSystemLogic::IsPasswordChangeDenied())) return {};
   return changed + days * kDay - GetCurrentSystem().GetRequestTime();
+}
+
+uint32_t FindIdByName(const char* table, HString name) {
+  name.Trim();
+  HCollection* objects = AsCollection(GetCurrentSystem().GetObject(table));
+  if (!objects || name.IsEmpty()) return 0;
+  for (HIterator* all = objects->GetIterator(); all->HasNext();) {
+    HObject* object = all->Next();
+    if (IsSameName(object->GetProperty("Name").GetString().View(), name.View())) {
+      return object->GetOID();
+    }
+  }
+  return 0;
+}
+
+// The scheme as browsers read it, who overlook blanks before it and control characters anywhere.
+std::string GetScheme(std::string_view address) {
+  std::string scheme;
+  for (const char c : address) {
+    if (c == ':') return IsUrlScheme(scheme) ? scheme : std::string();
+    const bool is_overlooked = (c >= 0 && c < ' ') || c == 127 || (c == ' ' && scheme.empty());
+    if (!is_overlooked) scheme += c;
+  }
+  return std::string();
 }
 
 }  // namespace
@@ -59,6 +90,57 @@ int32_t HSystemLogic::GetPasswordDaysLeft(int32_t time_stamp, bool respect) {
   const auto left = GetSecondsLeft(time_stamp, respect);
   if (!left) return -1;
   return *left < 0 ? 0 : static_cast<int32_t>(*left / kDay) + 1;
+}
+
+HObject* HSystemLogic::GetMailConfig() {
+  HObject* config = GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView, HTarget::kClassName);
+  return GetOrCreateObject(config, "MailConfig", kAnyView, HTarget::kClassName);
+}
+
+HString HSystemLogic::GetMailConfigURL() { return GetMailConfig()->GetProperty("URL").GetString(); }
+
+HString HSystemLogic::GetRemoteURL() {
+  return GetMailConfig()->GetProperty("RemoteURL").GetString();
+}
+
+uint32_t HSystemLogic::FindUserIdByName(const HString& name) { return FindIdByName("Users", name); }
+
+uint32_t HSystemLogic::FindGroupIdByName(const HString& name) {
+  return FindIdByName("Groups", name);
+}
+
+bool HSystemLogic::IsAllowedURLScheme(const HString& address, bool use_extra_list) {
+  constexpr std::string_view kSchemes[] = {"file", "ftp", "http", "https", "mailto"};
+  const std::string scheme = GetScheme(address.View());
+  const auto is_scheme = [&scheme](std::string_view name) { return IsSameName(name, scheme); };
+  if (scheme.empty() || std::ranges::any_of(kSchemes, is_scheme)) return true;
+
+  HObject* config = use_extra_list ? GetConfig() : nullptr;
+  HCollection* extra = config ? AsCollection(config->GetObject("ExtraWhiteList")) : nullptr;
+  if (!extra) return false;
+  for (HIterator* all = extra->GetIterator(); all->HasNext();) {
+    if (is_scheme(all->Next()->GetProperty("Name").GetString().SpanExcluding(":").View())) {
+      return true;
+    }
+  }
+  return false;
+}
+
+void HSystemLogic::SetLinkFields(HObject& link, const HProperties& form) {
+  const HString type = form.GetValue("LinkType").GetString();
+  if (IsSameName(type.View(), "Separator")) {
+    link.SetProperty("Type", type);
+    return;
+  }
+  const HString name = form.GetValue("Name").GetString();
+  RequireNonBlankText(name.View());
+  HString address = form.GetValue("URL").GetString();
+  if (!IsAllowedURLScheme(address, false)) throw HQXException(14005);
+  address.Trim();
+  RequireNonBlankText(address.View());
+  link.SetProperty("Name", name);
+  link.SetProperty("URL", address);
+  link.SetProperty("Memo", form.GetValue("Memo"));
 }
 
 HString BuildChangeLogText(const HString& label, const HString& old_text, const HString& new_text) {

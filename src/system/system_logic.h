@@ -5,6 +5,7 @@
 #include "foundation/string.h"
 
 class HObject;
+class HProperties;
 
 // The installation's own rules and settings, which lie in "Config" of the main store.
 class HSystemLogic {
@@ -23,6 +24,25 @@ class HSystemLogic {
   static bool IsPasswordInAlertPeriod(int32_t time_stamp, bool respect);
   // 0 when it has expired, -1 when it never does.
   static int32_t GetPasswordDaysLeft(int32_t time_stamp, bool respect);
+
+  // How the system itself sends mail and which addresses its mails name; made when missing.
+  static HObject* GetMailConfig();
+  static HString GetMailConfigURL();
+  // Where users reach the system from outside.
+  static HString GetRemoteURL();
+
+  // The first user or group of that name, blanks around it and the case of ASCII letters aside. 0
+  // for none and for an empty name.
+  static uint32_t FindUserIdByName(const HString& name);
+  static uint32_t FindGroupIdByName(const HString& name);
+
+  // Whether a link may lead there: relative addresses, and those with one of the common schemes.
+  // The installation can allow further schemes for places that ask for them.
+  static bool IsAllowedURLScheme(const HString& address, bool use_extra_list);
+  // Fills in a link of a list from a form: "Name", "URL" and "Memo", or with the "LinkType"
+  // "Separator" only "Type". HServerException 10204 for a blank name or address, HQXException 14005
+  // for one that no link may have.
+  static void SetLinkFields(HObject& link, const HProperties& form);
 };
 
 // What a log tells about a changed setting: "(label)[old]new", without the part that is empty.

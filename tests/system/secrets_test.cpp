@@ -1,0 +1,78 @@
+#include "system/secrets.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "installation.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+namespace fs = std::filesystem;
+
+constexpr char kKey[] = "xn5p/installation.key";
+
+class SecretsTest : public testing::Test {
+ protected:
+  // Each in a process of its own, as the key is read once.
+  std::string Seal(const HString& text) const {
+    return installation_.Run([&] { return SealSecret(text); });
+  }
+  std::string Open(const HString& stored) const {
+    return installation_.Run([&] { return OpenSecret(stored); });
+  }
+
+  Installation installation_;
+};
+
+TEST_F(SecretsTest, ComeBackOnlyAsTheyWereSealed) {
+  const std::string sealed = Seal("pässword");
+  EXPECT_THAT(sealed, StartsWith("{s1}"));
+  EXPECT_EQ(Open(sealed), "pässword");
+  EXPECT_NE(Seal("pässword"), sealed);
+  EXPECT_EQ(Seal(""), "");
+  EXPECT_EQ(Open("stored before there was a seal"), "stored before there was a seal");
+
+  std::string forged = sealed;
+  forged[forged.size() / 2] = forged[forged.size() / 2] == 'A' ? 'B' : 'A';
+  for (const std::string& wrong : std::vector<std::string>{forged, sealed.substr(0, 30), "{s1}"}) {
+    EXPECT_EQ(Open(wrong), "") << wrong;
+  }
+}
+
+TEST_F(SecretsTest, AStoreWithoutItsKeyGivesNothingAway) {
+  installation_.Serve({.method = "POST"}, [] {
+    GetCurrentSystem().GetObject("Config")->SetProperty("_Password", SealSecret("open sesame"));
+    return HString();
+  });
+  EXPECT_THAT(installation_.Read("xn5/data/plexon.odbx"), Not(HasSubstr("sesame")));
+  const auto read = [] {
+    return OpenSecret(GetCurrentSystem().GetObject("Config")->GetProperty("_Password").GetString());
+  };
+  EXPECT_EQ(installation_.Run(read), "open sesame");
+  fs::rename(installation_.Path() + kKey, installation_.Path() + "kept");
+  EXPECT_EQ(installation_.Run(read), "");
+  installation_.Write(kKey, "damaged");
+  EXPECT_EQ(installation_.Run(read), "");
+  fs::rename(installation_.Path() + "kept", installation_.Path() + kKey);
+  EXPECT_EQ(installation_.Run(read), "open sesame");
+}
+
+TEST_F(SecretsTest, ManyFirstUsersAgreeOnOneKey) {
+  std::vector<RequestProcess> users;
+  for (int i = 0; i < 8; ++i) {
+    users.push_back(installation_.Start({.method = ""}, [] { return KeyedDigest("login", "a"); }));
+  }
+  const std::string digest = users.front().Wait();
+  EXPECT_EQ(digest.size(), 64U);
+  for (size_t i = 1; i < users.size(); ++i) EXPECT_EQ(users[i].Wait(), digest);
+  EXPECT_EQ(installation_.CountFiles("xn5p"), 1U);
+  EXPECT_EQ(fs::status(installation_.Path() + kKey).permissions(), fs::perms::owner_read);
+  EXPECT_EQ(fs::status(installation_.Path() + "xn5p").permissions(), fs::perms::owner_all);
+  const auto other = [] { return KeyedDigest("token", "a"); };
+  EXPECT_NE(installation_.Run(other), digest);
+}
+
+}  // namespace
