@@ -34,6 +34,10 @@ class HDatabaseBuffer final : public HArchive {
   // share one buffer.
   HString ReadName();
 
+  // What follows the cursor, and stepping over so many bytes of it.
+  std::string_view GetRest() const { return {cursor_, static_cast<size_t>(limit_ - cursor_)}; }
+  void Skip(int32_t size) { cursor_ += size; }
+
   // The cursor back at the start; the memory stays for the next record.
   void Rewind() { cursor_ = begin_; }
   // Puts a number over the first four bytes, which must be there.

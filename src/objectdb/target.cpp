@@ -12,7 +12,6 @@
 namespace {
 
 // The least that one stored member of each sort takes, with empty names in their older form.
-constexpr int32_t kSmallestProperty = 8;
 constexpr int32_t kSmallestChild = 8;
 constexpr int32_t kSmallestRelation = 20;
 
@@ -28,8 +27,7 @@ HView HTarget::GetInterface(HInterfaceKind kind) {
 }
 
 HValue HTarget::GetProperty(const char* name) {
-  const HValue* value = properties_.Find(ToView(name));
-  return value ? *value : HValue();
+  return properties_.Get(ToView(name));
 }
 
 void HTarget::SetProperty(const char* name, const HValue& value) {
@@ -42,9 +40,7 @@ void HTarget::SetProperty(const char* name, const HValue& value) {
 
 void HTarget::PutProperty(const char* name, const HValue& value) {
   if (value.GetType() == HValue::kObject || !AcceptPropertyName(name)) return;
-  // The value may be one of this object's own, which adding a property moves.
-  const HValue copy = value;
-  properties_.FindOrAdd(name) = copy;
+  properties_.Set(name, value);
 }
 
 bool HTarget::AcceptPropertyName(const char* name) {
@@ -70,7 +66,7 @@ void HTarget::RemoveAllProperties() {
 bool HTarget::CopyPropertiesTo(HObject* other) {
   if (!other) return false;
   if (other == this) return true;
-  for (const auto& property : properties_) other->SetProperty(property.name, property.value);
+  for (const auto& property : GetProperties()) other->SetProperty(property.name, property.value);
   return true;
 }
 
@@ -159,13 +155,8 @@ bool HTarget::Unload() {
 }
 
 void HTarget::ReadBody(HDatabaseBuffer& buffer) {
-  int32_t count = buffer.ReadCount(kSmallestProperty);
-  properties_.Reserve(count);
-  for (; count > 0; --count) {
-    const HString name = buffer.ReadName();
-    properties_.FindOrAdd(name).Read(buffer);
-  }
-  count = buffer.ReadCount(kSmallestChild);
+  properties_.Read(buffer);
+  int32_t count = buffer.ReadCount(kSmallestChild);
   children_.Reserve(count);
   for (; count > 0; --count) {
     const HString name = buffer.ReadName();
@@ -181,11 +172,7 @@ void HTarget::ReadBody(HDatabaseBuffer& buffer) {
 }
 
 void HTarget::WriteBody(HDatabaseBuffer& buffer) const {
-  buffer.WriteLong(properties_.GetCount());
-  for (const auto& property : properties_) {
-    buffer.WriteString(property.name);
-    property.value.Write(buffer);
-  }
+  properties_.Write(buffer);
   buffer.WriteLong(children_.GetCount());
   for (const auto& child : children_) {
     buffer.WriteString(child.name);

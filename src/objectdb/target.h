@@ -5,6 +5,7 @@
 
 #include "objectdb/named_members.h"
 #include "objectdb/persist.h"
+#include "objectdb/stored_properties.h"
 
 class HRelationItem;
 
@@ -35,7 +36,7 @@ class HTarget : public HPersist {
   void RemoveProperty(const char* name) override;
   void RemoveAllProperties() override;
   bool CopyPropertiesTo(HObject* other) override;
-  const HNamedMembers<HValue>& GetProperties() const { return properties_; }
+  const HNamedMembers<HValue>& GetProperties() const { return properties_.GetAll(); }
 
   // Children. Only a new object of the same store can become one; one that had the name is removed
   // from the store.
@@ -101,7 +102,7 @@ class HTarget : public HPersist {
   bool UpdateBackReferenceKey(const char* name, HTarget* target, const char* peer_name,
                               const HValue& key);
 
-  HNamedMembers<HValue> properties_;
+  HStoredProperties properties_;
   HNamedMembers<HObjectItem> children_;
   HNamedMembers<std::unique_ptr<HRelationItem>> relations_;
 };
