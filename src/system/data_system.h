@@ -69,6 +69,11 @@ class HQXDataSystem : public HGeneralSystem {
   // busy one is tried ten times, 100 ms apart.
   bool RemoveThumbnail(const HString& name, bool retry = false) const;
 
+  // What the user has filled in so far of the form that the arguments "SSID" and "DRKey" name.
+  // Pages invent both texts when a form begins and pass them on. Null without a user, without
+  // "SSID", and for a missing one that is not to be made. Drafts go after a day.
+  HTarget* GetRequestDraft(bool create = true);
+
   // Commits every written store, then the alert files, the session and file steps, the status
   // files. HServerException 403 when a store fails: nothing is committed then.
   void Commit() override;

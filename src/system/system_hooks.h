@@ -29,6 +29,9 @@ struct SystemHooks {
   // Whether the user has the right (one of DatabaseRight) to a record.
   bool (*has_database_access)(int32_t right, uint32_t library, uint32_t record,
                               uint32_t user) = nullptr;
+  // Whether the user of this moment may read a stored file, by the first part of its path. A kind
+  // that is not here is read by nobody.
+  std::vector<Named<bool (*)(uint32_t id, uint32_t second_id)>> may_read_file;
   // The objects of a library are dead, and so are roots that were kept of it.
   void (*library_closed)(uint32_t library) = nullptr;
 };

@@ -1,6 +1,8 @@
 #include "apps/objects/users.h"
 
 #include "apps/objects/access.h"
+#include "apps/objects/personal_groups.h"
+#include "apps/objects/time_card.h"
 #include "foundation/named_table.h"
 #include "objectdb/class_registry.h"
 
@@ -14,4 +16,7 @@ bool IsNotifySmart(HObject& user) { return user.GetProperty("NotifySmart").GetLo
 
 void SetNotifySmart(HObject& user, bool notify) { user.SetPropertyLong("NotifySmart", notify); }
 
-void RegisterCommonClasses() { RegisterClasses<HUser, HGroup, HUsers, HGroups, HAccess>(); }
+void RegisterCommonClasses() {
+  RegisterClasses<HUser, HGroup, HUsers, HGroups, HMyGroup, HMyGroups, HAccess, HTimeCard,
+                  HTimeCardMap>();
+}

@@ -1,0 +1,148 @@
+#include "system/personal_logic.h"
+
+#include "foundation/exception.h"
+#include "foundation/file.h"
+#include "foundation/image_file.h"
+#include "objectdb/collection.h"
+#include "objectdb/container_list.h"
+#include "objectdb/large_record.h"
+#include "objectdb/number_maps.h"
+#include "objectdb/target.h"
+#include "server/named_objects.h"
+#include "server/paths.h"
+#include "server/system.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+constexpr int32_t kMissing = 501;
+constexpr int32_t kMayNotRead = 10103;
+constexpr int32_t kFileTooLarge = 14906;
+constexpr int32_t kDay = 86400;
+
+constexpr const char* kPersonalFiles = "Personal";
+
+HTarget& GetChild(HObject& parent, const char* name) {
+  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
+}
+
+uint32_t GetUserId() { return GetCurrentLoginUser()->GetOID(); }
+
+HTarget& DescribeFile(const HString& name, int64_t size, int32_t orientation) {
+  HTarget& entry = HPersonalLogic::GetFreeFileEntry();
+  entry.SetPropertyString("FileName", name);
+  entry.SetPropertyDWord("Size", static_cast<uint32_t>(size));
+  entry.SetPropertyTimeStamp("TimeStamp", GetCurrentSystem().GetRequestTime());
+  if (orientation) entry.SetPropertyLong("ExifOrientation", orientation);
+  return entry;
+}
+
+// In bytes; 0 for none.
+int64_t GetFileLimit(const HString& kind) {
+  if (IsSameName(kind.View(), "Mail")) return 0;
+  HObject* config = GetCurrentSystem().GetObject("Config");
+  HObject* cabinet = config ? config->GetObject("Cabinet") : nullptr;
+  return cabinet ? cabinet->GetProperty("AttachedFileLimit").GetLong() * int64_t{1024} : 0;
+}
+
+}  // namespace
+
+HTarget& HPersonalLogic::GetPersonalRoot() {
+  HTarget* root = AsTarget(GetCurrentSystem().GetObject("Personal"));
+  if (!root) throw HServerException(kMissing);
+  return *root;
+}
+
+HTarget& HPersonalLogic::GetPersonalDraft() { return GetChild(GetPersonalRoot(), "Draft"); }
+
+HTarget& HPersonalLogic::GetPersonalConfig() { return GetChild(GetPersonalRoot(), "Config"); }
+
+HTarget& HPersonalLogic::GetTimeCardDay(const HDate& date) {
+  HTarget& calendar = GetChild(GetPersonalRoot(), "Calendar");
+  HObject* days = GetOrCreateObject(&calendar, "TimeCard", HInterfaceKind::kMap, "TimeCardMap");
+  if (HTarget* day = AsTarget(AsMap(days)->Seek(date))) return *day;
+  HPersist* day = NewObjectLike("TimeCard", days);
+  if (!AsMap(days)->Add(date, day)) throw HServerException(kMissing);
+  day->SetPropertyDate("Date", date);
+  return *AsTarget(day);
+}
+
+HTarget& HPersonalLogic::GetFreeFileEntry() {
+  HTarget& draft = GetPersonalDraft();
+  HObject* files =
+      GetOrCreateObject(&draft, "Files", HInterfaceKind::kCollection, HContainerList::kClassName);
+  HSystem& system = GetCurrentSystem();
+  for (HIterator* all = AsCollection(files)->GetIterator(); all->HasNext();) {
+    HTarget* entry = AsTarget(all->Next());
+    if (!entry) continue;
+    if (entry->GetProperties().IsEmpty()) return *entry;
+    if (entry->GetProperty("TimeStamp").GetLong() < system.GetRequestTime() - kDay) {
+      system.GetFileTransaction().RemoveStoredFile(kPersonalFiles, GetUserId(), entry->GetOID());
+      entry->RemoveAllProperties();
+      return *entry;
+    }
+  }
+  HPersist* entry = NewObjectLike(HTarget::kClassName, files);
+  if (!AsCollection(files)->Add(entry)) throw HServerException(kMissing);
+  return *AsTarget(entry);
+}
+
+uint32_t HPersonalLogic::StoreUploadedFile(HUploadTempFile& upload, const HString& kind,
+                                           const HString& name) {
+  platform::FileStatus status;
+  if (StatUtf8Path(upload.GetTempPath(), status) != 0) throw HServerException(kMissing);
+  const auto size = static_cast<int64_t>(status.size);
+  const int64_t limit = GetFileLimit(kind);
+  if (limit > 0 && size > limit) throw HQXException(kFileTooLarge);
+  const uint32_t entry =
+      DescribeFile(name, size, GetJpegExifOrientation(upload.GetTempPath())).GetOID();
+  GetCurrentSystem().GetFileTransaction().AddStoredFile(&upload, kPersonalFiles, GetUserId(),
+                                                        entry);
+  return entry;
+}
+
+uint32_t HPersonalLogic::ReuseFile(const HString& name, const HString& kind, uint32_t id,
+                                   uint32_t second_id) {
+  const auto* may_read = FindNamed(GetSystemHooks().may_read_file, kind.View());
+  if (!may_read || !(*may_read)(id, second_id)) throw HServerException(kMayNotRead);
+  const int64_t size = GetAttachedFileSizeByIds(kind, id, second_id);
+  const int32_t orientation = GetStoredImageOrientation(kind, id, second_id);
+  const uint32_t entry = DescribeFile(name, size, orientation).GetOID();
+  GetCurrentSystem().GetFileTransaction().CopyStoredFileTo(kind, id, second_id, kPersonalFiles,
+                                                           GetUserId(), entry);
+  return entry;
+}
+
+HTarget& HPersonalLogic::GetDatabaseSettings(uint32_t library) {
+  HTarget& applications = GetChild(GetPersonalRoot(), "DB");
+  HObject* libraries =
+      GetOrCreateObject(&applications, "Libraries", HInterfaceKind::kMap, HDWordMap::kClassName);
+  if (HTarget* settings = AsTarget(AsMap(libraries)->Seek(library))) return *settings;
+  HPersist* settings = NewObjectLike(HTarget::kClassName, libraries);
+  if (!AsMap(libraries)->Add(library, settings)) throw HServerException(kMissing);
+  settings->SetPropertyDWord("DID", library);
+  return *AsTarget(settings);
+}
+
+HValue HPersonalLogic::GetRecordAccessTime(uint32_t library, uint32_t record) {
+  HRecord* times = AsRecord(GetDatabaseSettings(library).GetObject("RecordAccessTimes"));
+  return times ? times->GetValueAt(record) : HValue();
+}
+
+void HPersonalLogic::SetRecordAccessTime(uint32_t library, uint32_t record) {
+  HObject* times = GetOrCreateObject(&GetDatabaseSettings(library), "RecordAccessTimes",
+                                     HInterfaceKind::kRecord, HBTreeRecord::kClassName);
+  AsRecord(times)->SetValueAt(record, HValue::TimeStamp(GetCurrentSystem().GetRequestTime()));
+}
+
+HValue HPersonalLogic::GetViewAccessTime(uint32_t library) {
+  return GetDatabaseSettings(library).GetProperty("ViewAccessTime");
+}
+
+HValue HPersonalLogic::GetSmartViewField(uint32_t library) {
+  return GetDatabaseSettings(library).GetProperty("SmartViewField");
+}
+
+void HPersonalLogic::SetSmartViewField(uint32_t library, const HValue& field) {
+  GetDatabaseSettings(library).SetProperty("SmartViewField", field);
+}

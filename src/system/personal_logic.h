@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/string.h"
+#include "foundation/value.h"
+
+class HObject;
+class HTarget;
+class HUploadTempFile;
+
+// What belongs to the user of this moment: his settings, drafts and read marks, all in his personal
+// store. Whatever is asked for is made when it is missing. HServerException 501 when nobody is
+// logged in.
+//
+// A request that only reads keeps nothing of this, unless it marks "Personal" for writing before it
+// opens.
+class HPersonalLogic {
+ public:
+  HPersonalLogic() = delete;
+
+  static HTarget& GetPersonalRoot();
+  static HTarget& GetPersonalDraft();
+  static HTarget& GetPersonalConfig();
+
+  // The day of his time card, which tells its "Date".
+  static HTarget& GetTimeCardDay(const HDate& date);
+
+  // Files that were uploaded for a form still being filled in. An entry tells "FileName", "Size",
+  // "TimeStamp" and, for photographs that must be turned, "ExifOrientation"; the bytes lie under
+  // "Personal", the user's id and the entry's.
+  //
+  // An empty entry to fill in. Entries older than a day are used again.
+  static HTarget& GetFreeFileEntry();
+  // Keeps an upload, which must live until the commit, and answers its entry's id. HQXException
+  // 14906 for a file above the limit for attached files; what goes into a mail ("Mail") has other
+  // limits.
+  static uint32_t StoreUploadedFile(HUploadTempFile& upload, const HString& kind,
+                                    const HString& name);
+  // The same with a copy of a stored file: its kind, and one or two ids. HServerException 10103
+  // when the user may not read it.
+  static uint32_t ReuseFile(const HString& name, const HString& kind, uint32_t id,
+                            uint32_t second_id = 0);
+
+  // The user's settings for a library.
+  static HTarget& GetDatabaseSettings(uint32_t library);
+  // When he last looked at a record, and at the lists of the library; empty for never.
+  static HValue GetRecordAccessTime(uint32_t library, uint32_t record);
+  static void SetRecordAccessTime(uint32_t library, uint32_t record);
+  static HValue GetViewAccessTime(uint32_t library);
+  // The field that he sees first on phones.
+  static HValue GetSmartViewField(uint32_t library);
+  static void SetSmartViewField(uint32_t library, const HValue& field);
+
+  // What he was told of a record, or of the library itself (record 0).
+  static HTarget* FindRecordNotice(uint32_t library, uint32_t record);
+  // An empty notice among those of the library. Its "RNumber" tells the record.
+  static HTarget& NewRecordNotice(uint32_t library);
+  static void RemoveRecordNotice(uint32_t library, uint32_t record);
+};

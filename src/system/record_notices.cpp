@@ -1,0 +1,65 @@
+#include "foundation/exception.h"
+#include "objectdb/collection.h"
+#include "objectdb/container_list.h"
+#include "objectdb/relation.h"
+#include "objectdb/target.h"
+#include "server/named_objects.h"
+#include "system/personal_logic.h"
+
+// All notices belong to one list. Each is linked to its library, or to the pool of those that are
+// free: notices come and go too often to be made anew each time.
+
+namespace {
+
+constexpr int32_t kMissing = 501;
+
+HCollection& GetNoticesOf(uint32_t library) {
+  return *AsCollection(GetOrCreateRelation(&HPersonalLogic::GetDatabaseSettings(library),
+                                           "RecordNotices", kOneToMany, "Parent",
+                                           HRelationList::kClassName));
+}
+
+HObject* GetApplications() {
+  return GetOrCreateObject(&HPersonalLogic::GetPersonalRoot(), "DB", HInterfaceKind::kTarget,
+                           HTarget::kClassName);
+}
+
+HCollection& GetPool() {
+  return *AsCollection(GetOrCreateRelation(GetApplications(), "RecordNoticesPool", kOneToMany,
+                                           "Pool", HRelationList::kClassName));
+}
+
+HObject* TakeNotice() {
+  HCollection& pool = GetPool();
+  if (HObject* notice = pool.GetHead()) return pool.Remove(notice) ? notice : nullptr;
+  HObject* all = GetOrCreateObject(GetApplications(), "RecordNoticesAll",
+                                   HInterfaceKind::kCollection, HContainerList::kClassName);
+  HPersist* notice = NewObjectLike(HTarget::kClassName, all);
+  return AsCollection(all)->Add(notice) ? notice : nullptr;
+}
+
+}  // namespace
+
+HTarget* HPersonalLogic::FindRecordNotice(uint32_t library, uint32_t record) {
+  for (HIterator* all = GetNoticesOf(library).GetIterator(); all->HasNext();) {
+    HObject* notice = all->Next();
+    const HValue number = notice->GetProperty("RNumber");
+    if (!number.IsEmpty() && number.GetDWord() == record) return AsTarget(notice);
+  }
+  return nullptr;
+}
+
+HTarget& HPersonalLogic::NewRecordNotice(uint32_t library) {
+  HTarget* notice = AsTarget(TakeNotice());
+  if (!notice || !GetNoticesOf(library).Add(notice)) throw HServerException(kMissing);
+  return *notice;
+}
+
+void HPersonalLogic::RemoveRecordNotice(uint32_t library, uint32_t record) {
+  HTarget* notice = FindRecordNotice(library, record);
+  if (!notice) return;
+  notice->RemoveAllProperties();
+  notice->RemoveAllObjects();
+  GetNoticesOf(library).Remove(notice);
+  GetPool().Add(notice);
+}
