@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../web_server.h"
 #include "site.h"
 
 TEST(Page, WritesItsTextAndRunsItsStatementsInOrder) {
@@ -50,10 +51,18 @@ TEST(Page, WritesItsTextAndRunsItsStatementsInOrder) {
             "last % line");
 }
 
-TEST(Page, ShowsTextOfTheRequestAsText) {
+TEST(Page, ShowsTextOfTheRequestAsTextInABrowser) {
   const Site site;
-  EXPECT_EQ(site.Run("<a title=\"{{ t }}\">{{ t }}</a>", "t=%3Cscript%3E%22%27%26"),
-            "<a title=\"&lt;script&gt;&quot;&#39;&amp;\">&lt;script&gt;&quot;&#39;&amp;</a>");
+  const std::string answer = site.Run(
+      "<title>untouched</title><a id=\"link\" title=\"{{ t }}\">{{ t }}</a>\n"
+      "<p id=\"copy\"></p><script>copy.textContent = link.title</script>",
+      "t=%22%3E%3Cscript%3Edocument.title%3D'owned'%3C/script%3E%26");
+  const TempDirectory directory;
+  const std::string page = LoadInBrowser("file://" + directory.Write("page.html", answer));
+  const std::string text = "\"&gt;&lt;script&gt;document.title='owned'&lt;/script&gt;&amp;";
+  EXPECT_NE(page.find("<title>untouched</title>"), std::string::npos) << page;
+  EXPECT_NE(page.find("\">" + text + "</a>"), std::string::npos) << page;
+  EXPECT_NE(page.find("<p id=\"copy\">" + text + "</p>"), std::string::npos) << page;
 }
 
 TEST(Page, WalksListsOfEveryKind) {
