@@ -19,14 +19,11 @@
 #include "server/server_context.h"
 #include "system/secrets.h"
 #include "system/smart_logic.h"
+#include "system/upgrade.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-// The stored format of a new installation.
-constexpr int32_t kVersion = 10800;
-constexpr int32_t kSchemeVersion = 9;
 
 constexpr const char* kDirectories[] = {
     "xn5/data/chronod/dynamic", "xn5/data/log",       "xn5/file",
@@ -68,8 +65,8 @@ void MakeMainStore(HMobileSystem& system) {
   }
   HObject* config = store.GetNamedObject("Config");
   config->SetPropertyString("SystemID", MakeRandomHexId());
-  config->SetPropertyLong("Ver", kVersion);
-  config->SetPropertyLong("SchemeVer", kSchemeVersion);
+  config->SetPropertyLong("Ver", kStoredVersion);
+  config->SetPropertyLong("SchemeVer", kStoredScheme);
   // Empty rules for passwords, which the installation fills in.
   HPersist* rules = store.CreateObject(HTarget::kClassName);
   if (!config->SetObject("PasswordConstraint", rules)) throw HServerException(402);

@@ -9,6 +9,17 @@
 class HDatabaseOpener;
 class HObject;
 
+// Brings stored data into the form of today. It runs for an installation whose "Config" tells a
+// "Ver" or a "SchemeVer" below these, 0 for neither.
+struct UpgradeStep {
+  // Notes that it has run: some steps would do harm the second time.
+  const char* name;
+  int32_t below_version = 0;
+  int32_t below_scheme = 0;
+  // Marks the stores that it writes before it opens them.
+  void (*run)() = nullptr;
+};
+
 // What the applications do at certain moments of a request. They fill in their functions at
 // start-up, before the server object is made; whatever stays empty is passed over. So the system
 // object needs to know no application.
@@ -32,6 +43,8 @@ struct SystemHooks {
   // Whether the user of this moment may read a stored file, by the first part of its path. A kind
   // that is not here is read by nobody.
   std::vector<Named<bool (*)(uint32_t id, uint32_t second_id)>> may_read_file;
+  // In the order in which they run.
+  std::vector<UpgradeStep> upgrade_steps;
   // The objects of a library are dead, and so are roots that were kept of it.
   void (*library_closed)(uint32_t library) = nullptr;
 };

@@ -1,0 +1,58 @@
+#include "system/upgrade.h"
+
+#include <gtest/gtest.h>
+
+#include "installation.h"
+#include "objectdb/database_manager.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+HObject& GetReports() {
+  GetDBDataSystem().SetStoreMode("Report", HDatabaseEntry::kWrite);
+  return *GetCurrentSystem().GetObject("Report");
+}
+
+// Notes that a step has run, in a store that it changes.
+void Note(const char* step) {
+  GetReports().SetProperty("Steps", GetReports().GetProperty("Steps").GetString() + step);
+}
+
+bool fails = true;
+
+HString Upgrade() {
+  GetSystemHooks().upgrade_steps = {
+      {.name = "old", .below_version = 100, .run = [] { Note("old "); }},
+      {.name = "first", .below_version = 9100, .run = [] { Note("first "); }},
+      {.name = "second",
+       .below_scheme = 9,
+       .run =
+           [] {
+             Note("second ");
+             if (fails) throw HServerException(9);
+           }},
+      {.name = "third", .below_scheme = 9, .run = [] { Note("third "); }},
+  };
+  UpgradeStoredFormats();
+  HObject* config = GetCurrentSystem().GetObject("Config");
+  return HString::Formatted("%ld %ld", config->GetProperty("Ver").GetLong(),
+                            config->GetProperty("SchemeVer").GetLong());
+}
+
+TEST(Upgrade, RunsEveryStepOnceAlsoWhenItIsCutOff) {
+  Installation installation;
+  installation.Serve({.method = "POST"}, [] {
+    GetCurrentSystem().GetObject("Config")->SetProperty("Ver", 9000);
+    return HString();
+  });
+  const auto steps = [] { return GetReports().GetProperty("Steps").GetString(); };
+  fails = true;
+  EXPECT_EQ(installation.Run(Upgrade), "Error : 9\n");
+  EXPECT_EQ(installation.Run(steps), "first ");
+  fails = false;
+  EXPECT_EQ(installation.Run(Upgrade), "10800 9");
+  EXPECT_EQ(installation.Run(Upgrade), "10800 9");
+  EXPECT_EQ(installation.Run(steps), "first second third ");
+}
+
+}  // namespace
