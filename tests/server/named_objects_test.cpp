@@ -28,10 +28,11 @@ class NamedObjectsTest : public testing::Test {
   const UserDirectory directory_;
   TestServer server_{directory_.Path()};
   HSystem system_;
+  const std::unique_ptr<HSession> session_ = HSession::Create();
 };
 
 TEST_F(NamedObjectsTest, WhatIsMissingIsMadeOnlyWithAClass) {
-  HTarget& root = system_.CreateSession().GetValues();
+  HTarget& root = session_->GetValues();
   EXPECT_EQ(GetErrorOf([&] { GetOrCreateObject(&root, "List", kAnyView); }), 501);
   EXPECT_EQ(GetErrorOf([&] { GetOrCreateObject(&root, "List", kAnyView, "NoSuchClass"); }), 502);
   HObject* list = GetOrCreateObject(&root, "List", HInterfaceKind::kCollection, "List");
@@ -47,7 +48,7 @@ TEST_F(NamedObjectsTest, WhatIsMissingIsMadeOnlyWithAClass) {
 }
 
 TEST_F(NamedObjectsTest, MembersAreFoundByIdAndByExactName) {
-  HTarget& root = system_.CreateSession().GetValues();
+  HTarget& root = session_->GetValues();
   HObject* holder = GetOrCreateObject(&root, "Groups", HInterfaceKind::kCollection, "List");
   HCollection* groups = AsCollection(holder);
   uint32_t ids[2];
