@@ -26,8 +26,8 @@ HValue StrHead(const HArgs& arguments) {
   if (arguments.GetCount() < 2) return HValue();
   const int32_t count = arguments[1].GetLong();
   const bool pad = arguments[2].GetLong() != 0;
-  HString text = ShortenText(arguments[0].GetString(), count, pad ? 0 : arguments[3].GetLong(),
-                             kCutMark);
+  HString text =
+      ShortenText(arguments[0].GetString(), count, pad ? 0 : arguments[3].GetLong(), kCutMark);
   if (pad) {
     text.TrimChar(' ');
     const int32_t missing = count - text.GetLength();
@@ -61,8 +61,8 @@ HValue StrFind(const HArgs& arguments) {
   if (arguments.GetCount() < 2) return HValue();
   const HString text = arguments[0].GetString();
   const HString part = arguments[1].GetString();
-  const bool found = arguments[2].GetLong() != 0 ? FindNoCaseAscii(text, part) >= 0
-                                                 : text.Find(part) >= 0;
+  const bool found =
+      arguments[2].GetLong() != 0 ? FindNoCaseAscii(text, part) >= 0 : text.Find(part) >= 0;
   return found ? HValue(1) : HValue();
 }
 

@@ -2,8 +2,8 @@
 
 #include "commands/command.h"
 
-// "MobileString" on pages: fits texts to the screens of phones. Counts and places are in characters,
-// the first of which is 0.
+// "MobileString" on pages: fits texts to the screens of phones. Counts and places are in
+// characters, the first of which is 0.
 //
 //   StrHead(text, count, pad, mark)
 //       the first characters; behind a text that was cut stands "…" for the mark 3, or as many full

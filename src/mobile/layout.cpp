@@ -5,7 +5,7 @@
 #include "foundation/text_functions.h"
 #include "foundation/vector.h"
 #include "mobile/user_agent.h"
-#include "objectdb/collection.h"
+#include "objectdb/container_list.h"
 #include "objectdb/target.h"
 #include "server/html_writer.h"
 #include "server/mime_types.h"
@@ -76,8 +76,7 @@ HValue OptionGroup(const HArgs& arguments) {
   }
   const HObject* selected = FindCollectionItemByName(groups, arguments[1].GetString());
   if (!selected || !own_groups->ContainsOID(selected->GetOID())) selected = GetPrimaryGroup();
-  for (HIterator* walk = groups->GetIterator(); walk->HasNext();) {
-    HObject* group = walk->Next();
+  for (HListWalk walk(groups); HObject* group = walk.Next();) {
     if (!own_groups->ContainsOID(group->GetOID())) continue;
     WriteHtmlOption(group->GetProperty("Name").GetString(), nullptr, group == selected);
   }
@@ -92,8 +91,7 @@ HObject* FindFirstGroup() {
   HCollection* groups = GetGroups();
   if (!groups) return nullptr;
   if (HCollection* own_groups = GetOwnGroups()) {
-    for (HIterator* walk = groups->GetIterator(); walk->HasNext();) {
-      HObject* group = walk->Next();
+    for (HListWalk walk(groups); HObject* group = walk.Next();) {
       if (own_groups->ContainsOID(group->GetOID())) return group;
     }
   }
@@ -154,8 +152,9 @@ HValue WriteFileLink(const HArgs& arguments) {
   const HString name = arguments[0].GetString();
   HMIMEFile type;
   type.SetFileName(name);
-  HString query = HString::Formatted("%s&notimecard=1&type=%s&subtype=%s&ct=1",
-                                     arguments[1].GetString(), type.GetMainType(), type.GetSubType());
+  HString query =
+      HString::Formatted("%s&notimecard=1&type=%s&subtype=%s&ct=1", arguments[1].GetString(),
+                         type.GetMainType(), type.GetSubType());
   if (!type.GetExtension().IsEmpty()) query.AppendFormat("&ext=.%s", type.GetExtension());
 
   WriteOutput("<a href=\"");

@@ -76,13 +76,14 @@ HValue GetLoginURL(const HArgs&) {
 HValue GetLoginURLAccount(const HArgs&) {
   HString parameter;
   HTarget* user = GetCurrentLoginUser();
-  return user && SmartLogic::GetLoginAccountParameter(user, parameter) ? HValue(parameter) : HValue();
+  return user && SmartLogic::GetLoginAccountParameter(user, parameter) ? HValue(parameter)
+                                                                       : HValue();
 }
 
 HString MakeFolderOption(HObject& folder, bool selected) {
-  HString option = HString::Formatted("<option value=%lu%s>%s  ", folder.GetOID(),
-                                      selected ? " selected" : "",
-                                      EscapeHtmlText(folder.GetProperty("Name").GetString()));
+  HString option =
+      HString::Formatted("<option value=%lu%s>%s  ", folder.GetOID(), selected ? " selected" : "",
+                         EscapeHtmlText(folder.GetProperty("Name").GetString()));
   const int32_t unread = folder.GetProperty("UnreadCount").GetLong();
   if (unread != 0) option.AppendFormat(" (%lu)", unread);
   return option + "\n";
@@ -123,8 +124,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ViewText", ViewText},
     {"StrLeft",
      [](const HArgs& arguments) {
-       return HValue(ShortenText(arguments[0].GetString(), arguments[1].GetLong(),
-                                 arguments[2].GetLong()));
+       return HValue(
+           ShortenText(arguments[0].GetString(), arguments[1].GetLong(), arguments[2].GetLong()));
      }},
     {"Multiply", Multiply},
     {"ContentType",

@@ -2,8 +2,8 @@
 
 #include "commands/command.h"
 
-// "Command" on pages: its children are the command objects of the applications. It has a few methods
-// of its own. Those that write into the page answer no value.
+// "Command" on pages: its children are the command objects of the applications. It has a few
+// methods of its own. Those that write into the page answer no value.
 //
 //   ViewText(text, final_break)       writes a text with its lines
 //   StrLeft(text, count, dots)        answers the first characters, and dots behind a text that was

@@ -76,8 +76,9 @@ void HMobileServer::SetStoreModes() {
     const char* stores[2];
   };
   static constexpr Named<Modes> kWritten[] = {
-      {"in", {true, {}}},       {"db", {false, {"DB"}}},  {"of", {false, {"Plexon"}}},
-      {"do", {false, {"DB", "Plexon"}}}, {"di", {true, {"DB"}}},
+      {"in", {true, {}}},          {"db", {false, {"DB"}}},
+      {"of", {false, {"Plexon"}}}, {"do", {false, {"DB", "Plexon"}}},
+      {"di", {true, {"DB"}}},
   };
   const HCGIArgs& arguments = HCGIArgs::GetInstance();
   const HValue written = arguments.GetValue("rw");

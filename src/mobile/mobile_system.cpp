@@ -100,7 +100,8 @@ HValue HMobileSystem::GetProperty(const char* name) {
       {"IsDoCoMo",
        [] {
          HString carrier;
-         return GetMobileUserAgent().GetCarrier(carrier) && carrier == "DoCoMo" ? HValue(1) : HValue();
+         return GetMobileUserAgent().GetCarrier(carrier) && carrier == "DoCoMo" ? HValue(1)
+                                                                                : HValue();
        }},
   };
   const Getter* getter = FindNamed(kProperties, name);

@@ -12,9 +12,9 @@
 
 // The page root "System" of phones: what pages reach by name, and the rules by which phones log in.
 //
-// Phones carry the id of their session in the argument "a" of every link and form. Users log in with
-// an account and a password for phones only, which lie in their smartphone settings. A token in a
-// cookie logs them in again without a password.
+// Phones carry the id of their session in the argument "a" of every link and form. Users log in
+// with an account and a password for phones only, which lie in their smartphone settings. A token
+// in a cookie logs them in again without a password.
 class HMobileSystem : public HQXDataSystem {
  public:
   HMobileSystem();

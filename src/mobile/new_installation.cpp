@@ -26,11 +26,20 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* kDirectories[] = {
-    "xn5/data/chronod/dynamic", "xn5/data/log",       "xn5/file",
-    "xn5/log",                  "xn5/module",         "xn5/page/chronod/hourly",
-    "xn5/page/chronod/daily",   "xn5/page/chronod/weekly", "xn5/page/chronod/monthly",
-    "xn5/page/chronod/yearly",  "xn5/page/chronod/dynamic", "xn5/page/mobile",
-    "xn5/res",                  "xn5/thumbnail",
+    "xn5/data/chronod/dynamic",
+    "xn5/data/log",
+    "xn5/file",
+    "xn5/log",
+    "xn5/module",
+    "xn5/page/chronod/hourly",
+    "xn5/page/chronod/daily",
+    "xn5/page/chronod/weekly",
+    "xn5/page/chronod/monthly",
+    "xn5/page/chronod/yearly",
+    "xn5/page/chronod/dynamic",
+    "xn5/page/mobile",
+    "xn5/res",
+    "xn5/thumbnail",
 };
 constexpr const char* kPrivateDirectories[] = {"xn5/session", "xn5/tmp", "xn5/token", "xn5p"};
 
@@ -39,14 +48,17 @@ constexpr const char* kModules[] = {"Basic"};
 
 // The named objects of the main store with their classes.
 constexpr std::pair<const char*, const char*> kMainObjects[] = {
-    {"Plexon", HTarget::kClassName},      {"Config", HTarget::kClassName},
-    {"Users", HUsers::kClassName},        {"Groups", HGroups::kClassName},
-    {"Facilities", HContainerList::kClassName}, {"FacilityGroups", HContainerList::kClassName},
+    {"Plexon", HTarget::kClassName},
+    {"Config", HTarget::kClassName},
+    {"Users", HUsers::kClassName},
+    {"Groups", HGroups::kClassName},
+    {"Facilities", HContainerList::kClassName},
+    {"FacilityGroups", HContainerList::kClassName},
     {"Bookmark", HTarget::kClassName},
 };
 
-constexpr const char* kApplicationStores[] = {"Calendar", "Message",  "Forum",   "Cabinet", "Address",
-                                              "WorkFlow", "Project", "Report",  "DB"};
+constexpr const char* kApplicationStores[] = {"Calendar", "Message", "Forum",  "Cabinet", "Address",
+                                              "WorkFlow", "Project", "Report", "DB"};
 
 void MakeDirectories(const HString& root) {
   for (const char* directory : kDirectories) fs::create_directories((root + directory).GetText());
@@ -165,7 +177,8 @@ class Draft {
 
   void MoveIntoPlace() const {
     std::vector<fs::path> names;
-    for (const auto& entry : fs::directory_iterator(path_)) names.push_back(entry.path().filename());
+    for (const auto& entry : fs::directory_iterator(path_))
+      names.push_back(entry.path().filename());
     std::erase(names, kLastPart);
     for (const fs::path& name : names) {
       if (!fs::exists(target_ / name)) fs::rename(path_ / name, target_ / name);

@@ -6,8 +6,8 @@
 #include "platform/environment.h"
 #include "server/thrown.h"
 
-// newinstall DIRECTORY: makes an installation there. The users who can log in are read from standard
-// input, one a line: name, account and password, then any groups, separated by tabs.
+// newinstall DIRECTORY: makes an installation there. The users who can log in are read from
+// standard input, one a line: name, account and password, then any groups, separated by tabs.
 int main(int argument_count, char** arguments) {
   if (argument_count != 2) {
     std::fputs("usage: newinstall DIRECTORY <USERS\n", stderr);

@@ -1,9 +1,9 @@
 #include "foundation/exception.h"
 #include "foundation/operation_log.h"
+#include "mobile/mobile_system.h"
 #include "objectdb/database_manager.h"
 #include "objectdb/sqlite_database.h"
 #include "objectdb/target.h"
-#include "mobile/mobile_system.h"
 #include "platform/random.h"
 #include "server/arguments.h"
 #include "server/cookies.h"
@@ -140,7 +140,8 @@ int32_t HMobileSystem::RequireLogin() {
   HQXDataSystem::RequireLogin();
   HTarget& values = RequireSession().GetValues();
   const HString result = values.GetProperty(kPasswordResult).GetString();
-  const bool is_answered = result.CompareNoCase("Cancel") == 0 || result.CompareNoCase("Update") == 0;
+  const bool is_answered =
+      result.CompareNoCase("Cancel") == 0 || result.CompareNoCase("Update") == 0;
   if (!is_answered && !values.GetProperty(kSwitchPage).IsEmpty() && !CheckPasswordExpiry(true)) {
     return 0;
   }
@@ -158,7 +159,8 @@ void HMobileSystem::CheckNewMail(bool after_login) {
   if (!check || !HQXModules::IsModuleAvailable("Mail")) return;
   HObject* config = GetObject("Config");
   HObject* settings = config ? config->GetObject("Mail") : nullptr;
-  if (after_login && settings && settings->GetProperty("DenyMailCheckAtLogin").GetLong() != 0) return;
+  if (after_login && settings && settings->GetProperty("DenyMailCheckAtLogin").GetLong() != 0)
+    return;
   // The first page after a log-in is asked for by a GET, and yet the mail is stored.
   SetStoreMode("Personal", HDatabaseEntry::kWrite);
   try {

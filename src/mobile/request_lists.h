@@ -14,8 +14,8 @@ class HWalkedList : public HObject, public HCollection, public HIterator {
   }
 };
 
-// "Args" on pages: the arguments of the request, as they are when the walk begins. Each step answers
-// this object, whose "Name" and "Value" are then those of the next argument.
+// "Args" on pages: the arguments of the request, as they are when the walk begins. Each step
+// answers this object, whose "Name" and "Value" are then those of the next argument.
 class HSystemArgs : public HWalkedList {
  public:
   HValue GetProperty(const char* name) override;

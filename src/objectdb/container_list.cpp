@@ -197,3 +197,15 @@ void HContainerList::WriteBody(HDatabaseBuffer& buffer) const {
   buffer.WriteLong(static_cast<int32_t>(items_.size()));
   for (const HCollectionItem& item : items_) item.Write(buffer);
 }
+
+HListWalk::HListWalk(HCollection* collection) : list_(dynamic_cast<HContainerList*>(collection)) {
+  if (collection && !list_) iterator_ = collection->GetIterator();
+}
+
+HObject* HListWalk::Next() {
+  if (iterator_) return iterator_->HasNext() ? iterator_->Next() : nullptr;
+  while (list_ && next_ < list_->GetItems().size()) {
+    if (HObject* object = list_->GetItems()[next_++].Resolve(list_->GetDatabase())) return object;
+  }
+  return nullptr;
+}

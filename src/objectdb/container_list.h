@@ -79,3 +79,18 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
   int32_t cursor_ = 0;
   bool reverse_ = false;
 };
+
+// A walk of its own over the objects of a collection: `for (HListWalk walk(users); HObject* user =
+// walk.Next();)`. Code that pages call walks lists in this way, because the page may be in the
+// middle of the list's own walk. Other collections than lists have only that one.
+class HListWalk {
+ public:
+  explicit HListWalk(HCollection* collection);
+  // The next object; null after the last.
+  HObject* Next();
+
+ private:
+  HContainerList* list_;
+  size_t next_ = 0;
+  HIterator* iterator_ = nullptr;
+};

@@ -2,6 +2,7 @@
 
 #include "foundation/exception.h"
 #include "objectdb/collection.h"
+#include "objectdb/container_list.h"
 #include "objectdb/database.h"
 #include "objectdb/relation.h"
 #include "objectdb/target.h"
@@ -77,9 +78,7 @@ HPersist* NewObjectInDatabase(const char* class_name, const char* store_name) {
 
 HObject* FindCollectionItemByName(HCollection* collection, const HString& text, const char* key,
                                   uint32_t id_to_skip) {
-  if (!collection) return nullptr;
-  for (HIterator* items = collection->GetIterator(); items->HasNext();) {
-    HObject* item = items->Next();
+  for (HListWalk items(collection); HObject* item = items.Next();) {
     if (item->GetOID() != id_to_skip && item->GetProperty(key).GetString() == text) return item;
   }
   return nullptr;

@@ -9,7 +9,7 @@
 #include "foundation/scramble.h"
 #include "foundation/text_functions.h"
 #include "foundation/vector.h"
-#include "objectdb/collection.h"
+#include "objectdb/container_list.h"
 #include "objectdb/target.h"
 #include "objectdb/value_list.h"
 #include "server/arguments.h"
@@ -31,17 +31,16 @@ constexpr int32_t kNoAddress = 16506;
 constexpr const char* kSettings = "Smart";
 
 // "Basic" stands for phones as such and is never switched off here.
-constexpr const char* kApplications[] = {"Basic",    "WorkFlow", "Report", "Project", "Library",
-                                         "Schedule", "Where",    "MyFolder", "Mail",  "ToDo",
+constexpr const char* kApplications[] = {"Basic",    "WorkFlow", "Report",   "Project", "Library",
+                                         "Schedule", "Where",    "MyFolder", "Mail",    "ToDo",
                                          "Bulletin", "Address",  "UserList"};
-constexpr const char* kClientApplications[] = {"Schedule", "Message",  "Mail",   "Bulletin",
+constexpr const char* kClientApplications[] = {"Schedule", "Message", "Mail",   "Bulletin",
                                                "WorkFlow", "Library", "Address"};
 
 // Whether the object was there before.
 bool FindOrMakeChild(HObject* parent, const char* name, HTarget*& child) {
   const bool exists = parent->GetObject(name) != nullptr;
-  child = AsTarget(
-      GetOrCreateObject(parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
+  child = AsTarget(GetOrCreateObject(parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
   return exists;
 }
 
@@ -57,9 +56,9 @@ HTarget* GetSettingsWithFlags(HObject* parent, const char* name,
 void SetFlags(HTarget& settings, std::span<const char* const> flags,
               const std::vector<HString>& offered) {
   for (const char* flag : flags) {
-    const bool is_offered = std::any_of(offered.begin(), offered.end(), [flag](const HString& name) {
-      return IsSameName(name.View(), flag);
-    });
+    const bool is_offered =
+        std::any_of(offered.begin(), offered.end(),
+                    [flag](const HString& name) { return IsSameName(name.View(), flag); });
     settings.SetPropertyLong(flag, is_offered);
   }
 }
@@ -147,9 +146,7 @@ HValue SmartLogic::GetUserMobileMail(HObject* user) {
 
 HTarget* SmartLogic::FindUserByMobileAccount(const HString& name) {
   if (name.IsEmpty()) throw HServerException(kMissing);
-  HIterator* users = AsCollection(GetUsersObject())->GetIterator();
-  while (users->HasNext()) {
-    HObject* user = users->Next();
+  for (HListWalk users(AsCollection(GetUsersObject())); HObject* user = users.Next();) {
     if (GetAccountName(user) == name) return AsTarget(user);
   }
   return nullptr;
@@ -174,7 +171,8 @@ void SmartLogic::SetForbiddenUsers(const std::vector<uint32_t>& user_ids) {
     HObject* user = users->GetByOID(id);
     if (!user) continue;
     forbidden->Add(HValue(id));
-    text.AppendFormat("(%s)%lu:%s", texts.GetString("UID"), id, user->GetProperty("Name").GetString());
+    text.AppendFormat("(%s)%lu:%s", texts.GetString("UID"), id,
+                      user->GetProperty("Name").GetString());
   }
   if (forbidden->IsEmpty()) text += texts.GetString("NoForbidUsers");
   OperationLog::Notify("Mobile", "SetForbid", text);
@@ -211,8 +209,9 @@ bool SmartLogic::SetMobileAccount(uint32_t user_id, const Account& account) {
 
 void SmartLogic::SetAccessURL(const HString& url) {
   const HString address = url.SpanExcluding("?&");
-  if (!address.IsEmpty() && (!address.View().starts_with("http") ||
-                             !address.View().ends_with(GetCurrentServer().GetProgramName().View()))) {
+  if (!address.IsEmpty() &&
+      (!address.View().starts_with("http") ||
+       !address.View().ends_with(GetCurrentServer().GetProgramName().View()))) {
     throw HSmartException(kWrongAddress);
   }
   GetSystemSettings()->SetProperty("URL", address);
@@ -247,7 +246,8 @@ bool SmartLogic::GetLoginAccountParameter(HObject* user, HString& parameter) {
   const HString name = GetAccountName(user);
   if (name.IsEmpty()) return false;
   const int32_t now = GetCurrentSystem().GetRequestTime();
-  if (!ScrambleText(parameter, HString::Formatted("%s:%ld", name, now))) throw HServerException(101);
+  if (!ScrambleText(parameter, HString::Formatted("%s:%ld", name, now)))
+    throw HServerException(101);
   return true;
 }
 

@@ -9,8 +9,9 @@
 class HObject;
 class HTarget;
 
-// The settings for phones: those of the installation, the object "Smart" of the main store, and each
-// user's own, his child "Smart", with the account and the password that he logs in with on phones.
+// The settings for phones: those of the installation, the object "Smart" of the main store, and
+// each user's own, his child "Smart", with the account and the password that he logs in with on
+// phones.
 //
 // Where settings are asked for with `create`, missing ones are made. Without a place for them, or
 // for an unknown user, that is HServerException 501.
@@ -59,8 +60,8 @@ class SmartLogic {
     // the request's argument "Current".
     bool skip_current = false;
   };
-  // True when the name changed. HSmartException 16501 when another user has the name, 16503 when the
-  // addresses differ; for passwords see HGeneralSystem::ChangePassword.
+  // True when the name changed. HSmartException 16501 when another user has the name, 16503 when
+  // the addresses differ; for passwords see HGeneralSystem::ChangePassword.
   static bool SetMobileAccount(uint32_t user_id, const Account& account);
 
   // The address that phones reach the program at; what follows a "?" or "&" is cut off.

@@ -114,7 +114,8 @@ Answer ReadAnswer(const std::string& text) {
   for (std::string line; std::getline(head, line);) {
     if (line.ends_with('\r')) line.pop_back();
     const size_t colon = line.find(": ");
-    if (colon != std::string::npos) answer.head.emplace(line.substr(0, colon), line.substr(colon + 2));
+    if (colon != std::string::npos)
+      answer.head.emplace(line.substr(0, colon), line.substr(colon + 2));
   }
   const std::string status = answer.GetHead("Status");
   if (!status.empty()) answer.status = std::stoi(status);

@@ -10,7 +10,8 @@
 class Installation {
  public:
   // With users as newinstall reads them.
-  explicit Installation(const std::string& users = "Taro\ttaro\tsecret-1\tSales\nHana\thana\tsecret-2\n");
+  explicit Installation(
+      const std::string& users = "Taro\ttaro\tsecret-1\tSales\nHana\thana\tsecret-2\n");
 
   const std::string& GetPath() const { return path_; }
   void Write(const std::string& name, const std::string& text) const;

@@ -30,7 +30,8 @@ TEST(PhoneLogin, LeadsToThePageThatWasAskedFor) {
 
 TEST(PhoneLogin, RefusesEveryoneElseInTheSameWords) {
   const Installation site;
-  for (auto [account, password] : {std::pair{"taro", "secret-2"}, {"TARO", "secret-1"}, {"jiro", "x"}, {"", ""}}) {
+  for (auto [account, password] :
+       {std::pair{"taro", "secret-2"}, {"TARO", "secret-1"}, {"jiro", "x"}, {"", ""}}) {
     Phone phone(site);
     const Answer answer = phone.LogIn(account, password);
     EXPECT_TRUE(answer.Shows(kUnknownUser)) << account;
@@ -186,7 +187,8 @@ TEST_F(PasswordRules, AChangeEndsAllOtherSessions) {
 
 TEST(PhoneRequests, OfSeveralPhonesAndOfOneAtOnceAllCount) {
   const Installation site;
-  site.WritePage("count", "% System.Access(\"Login\")\n% set Config.Count = Config.Count + 1\nok\n");
+  site.WritePage("count",
+                 "% System.Access(\"Login\")\n% set Config.Count = Config.Count + 1\nok\n");
   Phone taro(site), hana(site);
   taro.LogIn("taro", "secret-1");
   hana.LogIn("hana", "secret-2");
