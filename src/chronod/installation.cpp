@@ -1,6 +1,5 @@
 #include "chronod/installation.h"
 
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -90,13 +89,13 @@ bool WriteService(const std::string& name) {
 
   const std::string base_directory =
       LoadIniFile(XN_System::getIniPath()).value_or(IniFile()).getString("Chronod", "basedir");
-  struct stat status;
-  if (!base_directory.starts_with('/') || stat(base_directory.c_str(), &status) != 0)
+  const auto status = platform::GetStatus(base_directory);
+  if (!base_directory.starts_with('/') || !status || !status->is_directory)
     return Fail("Could not create service. [Chronod] basedir must be the path of a directory.");
 
   const std::error_code error = platform::WriteWholeFile(
       UnitPath(unit),
-      DescribeService(name, platform::ProgramPath(), base_directory, status.st_uid));
+      DescribeService(name, platform::ProgramPath(), base_directory, status->owner));
   if (error) return Fail("Could not create service. " + error.message());
   if (RunSystemctl({"daemon-reload"}) && RunSystemctl({"enable", unit})) return true;
   platform::RemoveFile(UnitPath(unit));

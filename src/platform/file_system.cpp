@@ -39,6 +39,7 @@ FileStatus Convert(const struct stat& status) {
           .modified = status.st_mtime,
           .changed = status.st_ctime,
           .permissions = status.st_mode & 07777,
+          .owner = status.st_uid,
           .is_directory = S_ISDIR(status.st_mode)};
 }
 
@@ -87,16 +88,26 @@ void CopyContents(File& source, File& target) {
     target.Write(buffer.data(), size);
 }
 
+// What an administrator's program replaces must stay with the user that it belongs to.
+void KeepOwner(const std::string& target, const File& file) {
+  struct stat old;
+  if (geteuid() != 0 || stat(target.c_str(), &old) != 0) return;
+  if (fchown(file.Descriptor(), old.st_uid, old.st_gid) != 0) Throw("owner");
+}
+
 // Writes a file beside its place with `write`, then renames it there.
 template <typename Write>
-std::error_code Replace(const std::string& target, Existing existing, Write write) {
+std::error_code Replace(const std::string& target, Existing existing, bool is_private,
+                        Write write) {
   File file;
   std::string path;
   if (auto error = CreateTemporaryFile(ParentDirectory(target), ".new-",
-                                       {.access = Access::kReadWrite}, file, path))
+                                       {.access = Access::kReadWrite, .private_file = is_private},
+                                       file, path))
     return error;
   std::error_code error;
   try {
+    KeepOwner(target, file);
     write(file);
     file.Close();
     error = Rename(path, target, existing);
@@ -134,7 +145,7 @@ std::error_code File::Open(const std::string& path, const OpenMode& mode) {
   if (mode.creation != Creation::kNever) flags |= O_CREAT;
   if (mode.creation == Creation::kNew) flags |= O_EXCL;
   if (mode.append) flags |= O_APPEND;
-  const mode_t permissions = mode.read_only_file ? 0444 : 0666;
+  const mode_t permissions = (mode.read_only_file ? 0444 : 0666) & (mode.private_file ? 0700 : 0777);
 
   for (;;) {
     File file(Uninterrupted([&] { return open(path.c_str(), flags, permissions); }));
@@ -321,7 +332,7 @@ std::error_code CopyFile(const std::string& source, const std::string& target, E
   if (auto error = original.Open(source, {})) return error;
   if (existing == Existing::kKeep && GetStatus(target))
     return std::make_error_code(std::errc::file_exists);
-  return Replace(ResolveLink(target), existing, [&](File& copy) {
+  return Replace(ResolveLink(target), existing, false, [&](File& copy) {
     CopyContents(original, copy);
     const FileStatus status = original.Status();
     if (fchmod(copy.Descriptor(), status.permissions & 0777) != 0) Throw("permissions");
@@ -361,15 +372,26 @@ std::error_code WriteWholeFile(const std::string& path, std::string_view content
   const std::string target = ResolveLink(path);
   const auto old = GetStatus(target);
   if (old && access(target.c_str(), W_OK) != 0) return LastError();
-  return Replace(target, Existing::kReplace, [&](File& file) {
+  return Replace(target, Existing::kReplace, false, [&](File& file) {
     file.Write(contents.data(), contents.size());
     if (old && fchmod(file.Descriptor(), old->permissions) != 0) Throw("permissions");
     file.Sync();
   });
 }
 
+std::error_code CreatePrivateFile(const std::string& path, std::string_view contents) {
+  return Replace(path, Existing::kKeep, true, [&](File& file) {
+    file.Write(contents.data(), contents.size());
+    file.Sync();
+  });
+}
+
 std::error_code CreateDirectory(const std::string& path) {
   return Answer(mkdir(path.c_str(), 0777));
+}
+
+std::error_code CreatePrivateDirectory(const std::string& path) {
+  return Answer(mkdir(path.c_str(), 0700));
 }
 
 std::error_code RemoveEmptyDirectory(const std::string& path) {

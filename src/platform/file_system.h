@@ -32,6 +32,7 @@ struct OpenMode {
   bool append = false;           // every write goes to the end
   bool remove_on_close = false;  // the file disappears with this object
   bool read_only_file = false;   // a file that this creates refuses later writers
+  bool private_file = false;     // a file that this creates is for this user alone
 };
 
 struct FileStatus {
@@ -40,6 +41,7 @@ struct FileStatus {
   std::int64_t modified = 0;
   std::int64_t changed = 0;
   std::uint32_t permissions = 0;
+  std::uint32_t owner = 0;  // the user's number
   bool is_directory = false;
 };
 
@@ -134,11 +136,17 @@ std::error_code RemoveFile(const std::string& path);
 std::error_code ReadWholeFile(const std::string& path, std::string& contents);
 
 // Replaces a file by new contents: written beside its place, brought to the disk and renamed, so
-// that readers find the old file or the new one, whole.
+// that readers find the old file or the new one, whole. Owner and permissions stay.
 std::error_code WriteWholeFile(const std::string& path, std::string_view contents);
+
+// Creates a file that only this user can read, as whole as that. An existing one is an error
+// (std::errc::file_exists) and stays: of several processes that try, one wins.
+std::error_code CreatePrivateFile(const std::string& path, std::string_view contents);
 
 // Creates one directory; an existing one is an error (std::errc::file_exists).
 std::error_code CreateDirectory(const std::string& path);
+// The same for this user alone.
+std::error_code CreatePrivateDirectory(const std::string& path);
 std::error_code RemoveEmptyDirectory(const std::string& path);
 
 struct DirectoryEntry {

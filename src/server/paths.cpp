@@ -1,7 +1,5 @@
 #include "server/paths.h"
 
-#include <filesystem>
-
 #include "foundation/file.h"
 #include "foundation/image_file.h"
 #include "server/server.h"
@@ -27,9 +25,9 @@ HString GetTempDirectory() { return GetUserPath("xn5/tmp"); }
 HString GetThumbnailDirectory() { return GetUserPath("xn5/thumbnail"); }
 
 void MakePrivateDirectory(const HString& path) {
-  if (IsDirectory(path) || !CreateDirectoryPath(path)) return;
-  std::error_code ignored;
-  std::filesystem::permissions(path.GetText(), std::filesystem::perms::owner_all, ignored);
+  HString parent;
+  if (GetParentPath(path, parent)) CreateDirectoryPath(parent);
+  platform::CreatePrivateDirectory(path.GetText());
 }
 
 bool MakeAttachedFilePath(HString& path, std::span<const HString> parts) {

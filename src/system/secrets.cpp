@@ -2,10 +2,8 @@
 
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
-#include <unistd.h>
 
 #include <array>
-#include <filesystem>
 #include <memory>
 #include <string>
 
@@ -25,33 +23,16 @@ constexpr size_t kKeySize = 32;
 constexpr size_t kNonceSize = 12;
 constexpr size_t kTagSize = 16;
 
-// Nobody else may read the key, not even while it is being written.
-void WriteKey(const std::string& path) {
-  platform::File file;
-  if (const auto error = file.Open(
-          path, {.access = platform::Access::kWrite, .creation = platform::Creation::kNew})) {
-    ThrowFileException(error);
-  }
-  std::filesystem::permissions(path, std::filesystem::perms::owner_read);
-  const std::string key = platform::RandomHex(kKeySize);
-  file.Write(key.data(), key.size());
-  file.Sync();
-  file.Close();
-}
-
-// Two first users must agree on one key: it is made under another name, and whoever links it into
-// place first has made it.
+// The first user of the installation makes the key; of two at once, the other takes it over.
 std::string ReadInstallationKey() {
   const HString folder = GetCurrentServer().GetUserDirectory() + "xn5p";
   const std::string path = (folder + "/installation.key").GetText();
   std::string key;
   if (platform::ReadWholeFile(path, key)) {
     MakePrivateDirectory(folder);
-    const std::string draft = path + "." + platform::RandomHex(8);
-    WriteKey(draft);
-    std::error_code ignored;
-    std::filesystem::create_hard_link(draft, path, ignored);
-    platform::RemoveFile(draft);
+    const std::error_code error =
+        platform::CreatePrivateFile(path, platform::RandomHex(kKeySize));
+    if (error && error != std::errc::file_exists) ThrowFileException(error);
     platform::ReadWholeFile(path, key);
   }
   if (!IsHexId(key, 2 * kKeySize)) throw HServerException(101);

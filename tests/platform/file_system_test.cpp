@@ -93,6 +93,22 @@ TEST_F(FileSystem, ReadersOfAReplacedFileFindItWhole) {
   EXPECT_EQ(Count(), 1u);
 }
 
+TEST_F(FileSystem, OneProcessMakesAPrivateFileAndAllReadTheSame) {
+  EXPECT_FALSE(platform::CreatePrivateDirectory(Path("keys")));
+  EXPECT_FALSE(platform::CreatePrivateFile(Path("keys/key"), "first"));
+  EXPECT_EQ(platform::CreatePrivateFile(Path("keys/key"), "second"), std::errc::file_exists);
+  EXPECT_EQ(Contents(Path("keys/key")), "first");
+  EXPECT_EQ(platform::GetStatus(Path("keys"))->permissions, 0700u);
+  EXPECT_EQ(platform::GetStatus(Path("keys/key"))->permissions, 0600u);
+}
+
+TEST_F(FileSystem, AFileStaysWithItsOwnerWhoeverWritesIt) {
+  const std::string path = Make("settings", "old");
+  if (chown(path.c_str(), 12345, 54321) != 0) GTEST_SKIP() << "only an administrator can do that";
+  Make("settings", "new");
+  EXPECT_EQ(platform::GetStatus(path)->owner, 12345u);
+}
+
 TEST_F(FileSystem, MovesAndCopiesNeverLoseAFile) {
   const std::string a = Make("a", "from a"), b = Make("b", "from b");
   for (auto operation : {&platform::Move, &platform::CopyFile}) {
