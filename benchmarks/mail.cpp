@@ -1,5 +1,6 @@
-// How a mail of 20 MB with attachments is taken apart, beside Python's parser with the same mail. The
-// memory is the most that was held at once, as a multiple of the mail's size, the mail included.
+// How a mail of 20 MB with attachments is taken apart, beside Python's parser with the same mail.
+// The memory is the most that was held at once, as a multiple of the mail's size, the mail
+// included.
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
@@ -76,16 +77,18 @@ void ReadMailWithPython(benchmark::State& state) {
   const std::string mail = MakeMail();
   std::fwrite(mail.data(), 1, mail.size(), file);
   std::fclose(file);
-  const std::string command = std::string(
-      "/usr/bin/python3 -c '"
-      "import email, sys, time\n"
-      "from email import policy\n"
-      "data = open(sys.argv[1], \"rb\").read()\n"
-      "start = time.perf_counter()\n"
-      "mail = email.message_from_bytes(data, policy=policy.default)\n"
-      "mail[\"Subject\"]\n"
-      "[(part.get_filename(), part.get_payload(decode=True)) for part in mail.walk()]\n"
-      "print(time.perf_counter() - start)' ") + path;
+  const std::string command =
+      std::string(
+          "/usr/bin/python3 -c '"
+          "import email, sys, time\n"
+          "from email import policy\n"
+          "data = open(sys.argv[1], \"rb\").read()\n"
+          "start = time.perf_counter()\n"
+          "mail = email.message_from_bytes(data, policy=policy.default)\n"
+          "mail[\"Subject\"]\n"
+          "[(part.get_filename(), part.get_payload(decode=True)) for part in mail.walk()]\n"
+          "print(time.perf_counter() - start)' ") +
+      path;
   for (auto _ : state) {
     std::FILE* output = popen(command.c_str(), "r");
     double seconds = 0;

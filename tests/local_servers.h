@@ -2,15 +2,19 @@
 
 #include <netinet/in.h>
 #include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <cstdint>
+#include <cstdio>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "platform/random.h"
 
 // What tests need to talk to real programs on this machine.
 
@@ -31,14 +35,45 @@ inline sockaddr_in GetLoopbackAddress(uint16_t port) {
   return address;
 }
 
-inline uint16_t FindFreePort() {
-  const int probe = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address = GetLoopbackAddress(0);
-  socklen_t size = sizeof address;
-  bind(probe, reinterpret_cast<sockaddr*>(&address), size);
-  getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
-  close(probe);
-  return ntohs(address.sin_port);
+// A port that is free, and that no other test takes while this lives. The system itself hands out
+// higher ones only.
+class ReservedPort {
+ public:
+  ReservedPort() {
+    while (!Reserve(static_cast<uint16_t>(20000 + platform::RandomNumber() % 12000))) {
+    }
+  }
+  ~ReservedPort() { close(claim_); }
+  ReservedPort(const ReservedPort&) = delete;
+  ReservedPort& operator=(const ReservedPort&) = delete;
+
+  operator uint16_t() const { return number_; }
+  std::string ToString() const { return std::to_string(number_); }
+
+ private:
+  bool Reserve(uint16_t number) {
+    number_ = number;
+    sockaddr_un name{};  // one of this kind is no file, and ends with its owner
+    name.sun_family = AF_UNIX;
+    std::snprintf(name.sun_path + 1, sizeof name.sun_path - 1, "test-port-%d", number);
+    const sockaddr_in address = GetLoopbackAddress(number);
+    claim_ = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int probe = socket(AF_INET, SOCK_STREAM, 0);
+    const bool free = bind(claim_, reinterpret_cast<const sockaddr*>(&name), sizeof name) == 0 &&
+                      bind(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    close(probe);
+    if (!free) close(claim_);
+    return free;
+  }
+
+  int claim_ = -1;
+  uint16_t number_ = 0;
+};
+
+// Starts a program that runs until this is gone, or the test has crashed.
+inline std::unique_ptr<platform::Process> StartServer(std::vector<std::string> words) {
+  words.insert(words.begin(), {"setpriv", "--pdeathsig", "TERM"});
+  return std::make_unique<platform::Process>(words, "/");
 }
 
 // Waits until a server that was just started takes connections.

@@ -23,24 +23,23 @@ class WebServer {
         directory_.Write("lighttpd.conf",
                          "server.modules = (\"mod_setenv\", \"mod_cgi\")\n"
                          "server.bind = \"127.0.0.1\"\nserver.port = " +
-                             std::to_string(port_) + "\nserver.document-root = \"" +
-                             directory_ / "www" + "\"\nserver.upload-dirs = (\"" + directory_ / "" +
+                             port_.ToString() + "\nserver.document-root = \"" + directory_ / "www" +
+                             "\"\nserver.upload-dirs = (\"" + directory_ / "" +
                              "\")\nserver.errorlog = \"" + directory_ / "error.log" +
                              "\"\ncgi.assign = (\".exe\" => \"\")\n"
                              "setenv.set-environment = (" +
                              variables + ")\n");
-    process_ = std::make_unique<platform::Process>(
-        std::vector<std::string>{"/usr/sbin/lighttpd", "-D", "-f", configuration}, "/");
+    process_ = StartServer({"/usr/sbin/lighttpd", "-D", "-f", configuration});
     WaitForServer(port_);
   }
 
   std::string GetAddress(const std::string& query) const {
-    return "http://127.0.0.1:" + std::to_string(port_) + "/mobigate.exe?" + query;
+    return "http://127.0.0.1:" + port_.ToString() + "/mobigate.exe?" + query;
   }
 
  private:
   const TempDirectory directory_;
-  const uint16_t port_ = FindFreePort();
+  const ReservedPort port_;
   std::unique_ptr<platform::Process> process_;
 };
 

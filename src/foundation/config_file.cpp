@@ -63,7 +63,8 @@ std::string Escape(std::string_view text) {
 }
 
 std::string Quote(std::string_view text) {
-  return RequireOneLine(text).find_first_of("'\"=;") == text.npos ? std::string(text) : Escape(text);
+  return RequireOneLine(text).find_first_of("'\"=;") == text.npos ? std::string(text)
+                                                                  : Escape(text);
 }
 
 void AppendSection(std::string& text, const HConfigSection& section) {

@@ -90,7 +90,8 @@ void AlignForward(HFileIterator& at) {
 // before it. False when there is none.
 bool AlignBackward(HFileIterator& at) {
   if (!at.IsAtEnd())
-    while (!at.IsAtBegin() && !IsLineEnd(at.PeekPrevious()) && at.PeekPrevious() != 0) at.Previous();
+    while (!at.IsAtBegin() && !IsLineEnd(at.PeekPrevious()) && at.PeekPrevious() != 0)
+      at.Previous();
   if (at.IsAtBegin()) return false;
   while (!at.IsAtBegin() && at.PeekPrevious() == 0) at.Previous();
   if (at.PeekPrevious() == '\n') at.Previous();

@@ -79,7 +79,7 @@ class HUcnvFileReader {
   HFile* file_ = nullptr;
   std::string bytes_;
   size_t next_byte_ = 0;
-  int64_t bytes_start_ = 0;  // where the buffer lies in the file
+  int64_t bytes_start_ = 0;    // where the buffer lies in the file
   int64_t last_position_ = 0;  // of the character handed out last
   std::vector<Character> put_back_;
   HConverter converter_{nullptr, nullptr};

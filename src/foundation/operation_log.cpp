@@ -88,8 +88,7 @@ HOperationLogger& HOperationLogger::GetInstance() {
 }
 
 HOperationLogger::HOperationLogger(const HString& user_directory)
-    : user_directory_(user_directory),
-      created_(HDateTime::FromTimeStamp(CurrentTimeStamp())) {}
+    : user_directory_(user_directory), created_(HDateTime::FromTimeStamp(CurrentTimeStamp())) {}
 
 bool HOperationLogger::Write(int32_t level, const char* category, const char* operation,
                              const HString& details) {
@@ -285,11 +284,11 @@ HString HOperationLogger::FormatEntry(int32_t level, const char* category, const
   const int32_t user_id = context.GetUserId();
   HString quoted_details = details;
   CsvQuote(quoted_details);
-  return HString::Formatted(
-      "%s,%s,%s,%04d-%02d-%02d %02d:%02d:%02d,%s,%s,%s,%s\r\n", kLevelNames[level],
-      QuoteIfNeeded(category), QuoteIfNeeded(operation), date.year, date.month, date.day, time.hour,
-      time.minute, time.second, user_id ? HString::Formatted("%lu", user_id) : HString(),
-      QuoteIfNeeded(context.GetUserName()), request_, quoted_details);
+  return HString::Formatted("%s,%s,%s,%04d-%02d-%02d %02d:%02d:%02d,%s,%s,%s,%s\r\n",
+                            kLevelNames[level], QuoteIfNeeded(category), QuoteIfNeeded(operation),
+                            date.year, date.month, date.day, time.hour, time.minute, time.second,
+                            user_id ? HString::Formatted("%lu", user_id) : HString(),
+                            QuoteIfNeeded(context.GetUserName()), request_, quoted_details);
 }
 
 bool HOperationLogger::Append(const HString& line) {

@@ -95,8 +95,8 @@ class HOperationLogger {
 };
 
 struct OperationLog {
-  // Notes that the user did something, unless the server logs no operations. Without a text, the one
-  // that the resources name "Logger.CATEGORY.OPERATION" is written.
+  // Notes that the user did something, unless the server logs no operations. Without a text, the
+  // one that the resources name "Logger.CATEGORY.OPERATION" is written.
   static void Notify(const char* category, const char* operation, const char* text = nullptr);
 };
 

@@ -55,7 +55,9 @@ void EncodeQuotedPrintable(CByteBuffer& out, std::string_view text) {
   }
 }
 
-void DecodeQuotedPrintable(CByteBuffer& out, std::string_view text) { DecodeEscapes(out, text, '='); }
+void DecodeQuotedPrintable(CByteBuffer& out, std::string_view text) {
+  DecodeEscapes(out, text, '=');
+}
 void DecodePercent(CByteBuffer& out, std::string_view text) { DecodeEscapes(out, text, '%'); }
 
 bool AppendAsUtf8(CByteBuffer& out, std::string_view charset, std::string_view bytes) {
@@ -76,7 +78,8 @@ bool AppendAsUtf8(CByteBuffer& out, std::string_view charset, std::string_view b
 }
 
 // Not by OpenConverter: what it knows as ISO-2022-JP reads more than receivers of mail do.
-CharsetEncoder::CharsetEncoder(const char* charset) : name_("UTF-8"), converter_(nullptr, ucnv_close) {
+CharsetEncoder::CharsetEncoder(const char* charset)
+    : name_("UTF-8"), converter_(nullptr, ucnv_close) {
   if (IsSameName(charset, "UTF-8")) return;
   UErrorCode status = U_ZERO_ERROR;
   converter_.reset(ucnv_open(charset, &status));

@@ -8,8 +8,8 @@
 #include "foundation/image_file.h"
 #include "foundation/string.h"
 
-// The encodings of mail beside Base64 (see foundation/base64.h): bytes as printable text, and text in
-// the charsets of mail. Whatever is decoded is appended to what the target holds already.
+// The encodings of mail beside Base64 (see foundation/base64.h): bytes as printable text, and text
+// in the charsets of mail. Whatever is decoded is appended to what the target holds already.
 
 // Raw bytes of mail: messages, bodies, attachments. They may hold anything, NUL included.
 using CByteBuffer = std::string;
@@ -36,8 +36,8 @@ class CharsetEncoder {
   // Whether the charset has every character of the text.
   bool CanEncode(std::string_view text) const;
 
-  // Cuts off the head of the text and answers it in the charset: as many whole characters as `limit`
-  // bytes hold, but at least one. Characters that the charset lacks are replaced.
+  // Cuts off the head of the text and answers it in the charset: as many whole characters as
+  // `limit` bytes hold, but at least one. Characters that the charset lacks are replaced.
   std::string EncodeHead(std::string_view& text, size_t limit) const;
   std::string Encode(std::string_view text) const { return EncodeHead(text, SIZE_MAX); }
 

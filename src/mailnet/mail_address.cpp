@@ -63,7 +63,8 @@ class EntryScanner {
       const size_t start = std::min(text_.find_first_not_of(kBlanks, first_open_ + 1), close);
       return {start, text_.find_last_not_of(kBlanks, close - 1) + 1};
     }
-    const size_t at = at_ == text_.npos ? std::min(text_.find_first_not_of(kBlanks), text_.size()) : at_;
+    const size_t at =
+        at_ == text_.npos ? std::min(text_.find_first_not_of(kBlanks), text_.size()) : at_;
     const size_t start = at == 0 ? 0 : text_.find_last_of(" \t<)", at - 1) + 1;
     return {start, std::min(text_.find_first_of(" \t(>", at), text_.size())};
   }
@@ -87,7 +88,11 @@ class EntryScanner {
 };
 
 size_t FindNonAscii(std::string_view text) {
-  return std::ranges::find_if(text, [](char c) { return !IsPrintableAscii({&c, 1}); }) - text.begin();
+  return std::ranges::find_if(text,
+                              [](char c) {
+                                return !IsPrintableAscii({&c, 1});
+                              }) -
+         text.begin();
 }
 
 // Encodes a display name from the word on that needs it, together with quotation marks around it.
@@ -97,8 +102,8 @@ std::string EncodeName(std::string_view name, const CharsetEncoder& charset) {
   size_t start = name.substr(0, position).find_last_of(kBlanks) + 1;
   if (std::ranges::count(name.substr(0, position), '"') % 2) start = name.rfind('"', position);
   const size_t end = name.find_last_not_of(kBlanks) + 1;
-  return std::string(name.substr(0, start)) + ToEncodedWords(name.substr(start, end - start), charset) +
-         std::string(name.substr(end));
+  return std::string(name.substr(0, start)) +
+         ToEncodedWords(name.substr(start, end - start), charset) + std::string(name.substr(end));
 }
 
 // Encodes what follows an address: the inside of a comment, whose brackets stay.

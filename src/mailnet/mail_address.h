@@ -46,5 +46,6 @@ std::vector<MailAddressEntry> ParseMailAddressList(std::string_view text);
 int32_t SplitMailAddressList(std::string_view text, HStringList& list, bool full_entries,
                              bool unique);
 
-// Whether mail to this text would stay on this machine: it has no "@", or ends in a local host name.
+// Whether mail to this text would stay on this machine: it has no "@", or ends in a local host
+// name.
 bool IsLocalAddress(const HString& text);

@@ -18,17 +18,17 @@ constexpr const char* kWeekDays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "
 
 // Minutes east of Greenwich.
 constexpr Named<int32_t> kZones[] = {
-    {"JST", 540},   {"GMT", 0},     {"WET", 0},     {"UT", 0},      {"IDL", -720},  {"IDLW", -720},
-    {"NT", -660},   {"AEDT", 660},  {"ACDT", 630},  {"HST", -600},  {"BDT", -600},  {"CAT", -600},
-    {"AHST", -600}, {"ACST", 570},  {"YST", -540},  {"HDT", -540},  {"AKST", -540}, {"PST", -480},
-    {"YDT", -480},  {"MST", -420},  {"PDT", -420},  {"CST", -360},  {"MDT", -360},  {"EST", -300},
-    {"CDT", -300},  {"AST", -240},  {"EDT", -240},  {"ADT", -180},  {"AT", -120},   {"WAT", -60},
-    {"CET", 60},    {"MET", 60},    {"MEWT", 60},   {"SWT", 60},    {"FWT", 60},    {"EET", 120},
-    {"MEST", 120},  {"FST", 120},   {"MSK", 180},   {"IT", 210},    {"ZP4", 240},   {"ZP5", 300},
-    {"IST", 330},   {"ZP6", 360},   {"SST", 420},   {"WAST", 420},  {"JT", 450},    {"CCT", 480},
-    {"WST", 480},   {"WADT", 480},  {"KST", 540},   {"CAST", 570},  {"SAST", 570},  {"JDT", 600},
-    {"EAST", 600},  {"AEST", 600},  {"CADT", 630},  {"SADT", 630},  {"EADT", 660},  {"NZT", 720},
-    {"NZST", 720},  {"IDLE", 720},  {"NZDT", 780},
+    {"JST", 540},   {"GMT", 0},    {"WET", 0},    {"UT", 0},     {"IDL", -720},  {"IDLW", -720},
+    {"NT", -660},   {"AEDT", 660}, {"ACDT", 630}, {"HST", -600}, {"BDT", -600},  {"CAT", -600},
+    {"AHST", -600}, {"ACST", 570}, {"YST", -540}, {"HDT", -540}, {"AKST", -540}, {"PST", -480},
+    {"YDT", -480},  {"MST", -420}, {"PDT", -420}, {"CST", -360}, {"MDT", -360},  {"EST", -300},
+    {"CDT", -300},  {"AST", -240}, {"EDT", -240}, {"ADT", -180}, {"AT", -120},   {"WAT", -60},
+    {"CET", 60},    {"MET", 60},   {"MEWT", 60},  {"SWT", 60},   {"FWT", 60},    {"EET", 120},
+    {"MEST", 120},  {"FST", 120},  {"MSK", 180},  {"IT", 210},   {"ZP4", 240},   {"ZP5", 300},
+    {"IST", 330},   {"ZP6", 360},  {"SST", 420},  {"WAST", 420}, {"JT", 450},    {"CCT", 480},
+    {"WST", 480},   {"WADT", 480}, {"KST", 540},  {"CAST", 570}, {"SAST", 570},  {"JDT", 600},
+    {"EAST", 600},  {"AEST", 600}, {"CADT", 630}, {"SADT", 630}, {"EADT", 660},  {"NZT", 720},
+    {"NZST", 720},  {"IDLE", 720}, {"NZDT", 780},
 };
 
 void TrimLeft(std::string_view& text) {
@@ -91,8 +91,8 @@ int32_t GetZoneMinutes(std::string_view zone) {
     return minutes ? *minutes : 0;
   }
   const std::string_view digits = zone.substr(1);
-  const int32_t minutes =
-      ToNumber(digits.substr(0, 2)) * 60 + ToNumber(digits.substr(std::min<size_t>(2, digits.size()), 2));
+  const int32_t minutes = ToNumber(digits.substr(0, 2)) * 60 +
+                          ToNumber(digits.substr(std::min<size_t>(2, digits.size()), 2));
   return zone[0] == '-' ? -minutes : minutes;
 }
 

@@ -5,9 +5,9 @@
 
 #include "foundation/string.h"
 
-// Reads the date of a mail, "Wed, 06 Nov 2019 10:20:30 +0900", with or without week day, seconds and
-// time zone, which may be a name. False, with the time stamp unchanged, when it is none from 1970 to
-// 2038.
+// Reads the date of a mail, "Wed, 06 Nov 2019 10:20:30 +0900", with or without week day, seconds
+// and time zone, which may be a name. False, with the time stamp unchanged, when it is none from
+// 1970 to 2038.
 bool ParseRfc822Date(int32_t& time_stamp, std::string_view text);
 
 // Such a date with week day and seconds, in a time zone that many seconds east of Greenwich.

@@ -116,7 +116,8 @@ bool CSMTPClient::BuildMailSendJson(CByteBuffer& out, bool drop_local_addresses)
       // More would be too long in any case.
       const std::string_view data = std::string_view(file.data).substr(0, kMaxRequest);
       return R"({"name":)" + Quote(EncodeMimeHeaderWord(file.name, GetCharset())) +
-             R"(,"mimeType":)" + Quote(file.content_type) + R"(,"body":)" + Quote(EncodeBase64(data)) +
+             R"(,"mimeType":)" + Quote(file.content_type) + R"(,"body":)" +
+             Quote(EncodeBase64(data)) +
              R"(,"loaderClass":"com.tarvex.common.mail.logic.impl.ByteArrayAttachmentLoaderImpl"})";
     });
   }

@@ -20,17 +20,19 @@ bool StartsWithName(std::string_view text, std::string_view name) {
 
 // Whether a character may stand in the name of a parameter.
 bool IsNameCharacter(char c) {
-  return c > ' ' && c < 127 && std::string_view("()<>@,;:\\\"/[]?=").find(c) == std::string_view::npos;
+  return c > ' ' && c < 127 &&
+         std::string_view("()<>@,;:\\\"/[]?=").find(c) == std::string_view::npos;
 }
 
-// Reads a quoted value, whose opening mark is passed already. A backslash counts only before a mark or
-// another one, as names of files hold them unprotected, and never as the half of a Shift_JIS
+// Reads a quoted value, whose opening mark is passed already. A backslash counts only before a mark
+// or another one, as names of files hold them unprotected, and never as the half of a Shift_JIS
 // character.
 std::string ReadQuoted(std::string_view text) {
   std::string value;
   while (!text.empty() && text[0] != '"') {
     size_t length = std::max<size_t>(GetJisRunLength(text), 1);
-    const bool escapes = text[0] == '\\' && text.size() > 1 && (text[1] == '"' || text[1] == '\\') &&
+    const bool escapes = text[0] == '\\' && text.size() > 1 &&
+                         (text[1] == '"' || text[1] == '\\') &&
                          (value.empty() || static_cast<signed char>(value.back()) >= 0);
     if (escapes) text.remove_prefix(1);
     value += text.substr(0, length);
@@ -77,7 +79,8 @@ class DelimiterScanner {
   DelimiterScanner(std::string_view body, const std::string& boundary)
       : body_(body), delimiter_("--" + boundary) {}
 
-  // Finds the next delimiter, and the text between the last one and it. False at the end of the body.
+  // Finds the next delimiter, and the text between the last one and it. False at the end of the
+  // body.
   bool Next() {
     const size_t start = end_;
     // The first delimiter may stand on the body's first line.
@@ -142,7 +145,8 @@ std::optional<std::string_view> CMIMEEntity::FindHeaderField(std::string_view na
   const std::string_view header = GetHeaderText();
   for (size_t line = position ? *position : 0; line < header.size();) {
     const std::string_view text = header.substr(line);
-    const bool found = text.size() > name.size() && text[name.size()] == ':' && StartsWithName(text, name);
+    const bool found =
+        text.size() > name.size() && text[name.size()] == ':' && StartsWithName(text, name);
     // A field ends where a line end is not followed by a blank.
     size_t end = 0;
     do {
@@ -166,7 +170,8 @@ std::optional<HString> CMIMEEntity::GetHeader(std::string_view name, size_t* pos
   return HString(decoded);
 }
 
-std::optional<HString> CMIMEEntity::GetParameterValue(std::string_view field, std::string_view name) {
+std::optional<HString> CMIMEEntity::GetParameterValue(std::string_view field,
+                                                      std::string_view name) {
   const auto value = FindHeaderField(field);
   if (!value) return std::nullopt;
   if (auto extended = GetExtendedParameter(*value, name)) return extended;
@@ -191,7 +196,8 @@ std::optional<HString> CMIMEEntity::GetExtendedParameter(std::string_view value,
   std::string text, bytes;
   const auto finish_bytes = [&] {
     const std::string_view charset = std::string_view(first).substr(0, charset_end);
-    if (!bytes.empty()) conversion_failed_ |= !AppendAsUtf8(text, charset, std::exchange(bytes, {}));
+    if (!bytes.empty())
+      conversion_failed_ |= !AppendAsUtf8(text, charset, std::exchange(bytes, {}));
   };
   DecodePercent(bytes, std::string_view(first).substr(language_end + 1));
   for (int i = 1; !single; ++i) {

@@ -10,8 +10,9 @@
 #include "foundation/string.h"
 #include "mailnet/encodings.h"
 
-// One MIME entity as it was received: a whole mail, or a part of one. Headers are searched when they
-// are asked for, and a multipart body is split one level at a time. Parts share the text of the mail.
+// One MIME entity as it was received: a whole mail, or a part of one. Headers are searched when
+// they are asked for, and a multipart body is split one level at a time. Parts share the text of
+// the mail.
 //
 // Names of fields and parameters ignore case; a ":" after a field's name does no harm.
 class CMIMEEntity {
@@ -28,15 +29,16 @@ class CMIMEEntity {
   void SetPreview(std::string_view body) { preview_ = body.substr(0, 512); }
   const std::string& GetPreview() const { return preview_; }
 
-  // The value of a header field as it was sent, folds included; nothing without such a field. When a
-  // position is given, the search begins there, and goes on from it for the next field of that name.
+  // The value of a header field as it was sent, folds included; nothing without such a field. When
+  // a position is given, the search begins there, and goes on from it for the next field of that
+  // name.
   std::optional<std::string_view> FindHeaderField(std::string_view name,
                                                   size_t* position = nullptr) const;
   // The same as readable text.
   std::optional<HString> GetHeader(std::string_view name, size_t* position = nullptr);
 
-  // A parameter of a header field, such as the "filename" of "Content-Disposition", as readable text,
-  // whichever way it is written in.
+  // A parameter of a header field, such as the "filename" of "Content-Disposition", as readable
+  // text, whichever way it is written in.
   std::optional<HString> GetParameterValue(std::string_view field, std::string_view name);
 
   // Appends the body without its transfer encoding. False when nothing is loaded.

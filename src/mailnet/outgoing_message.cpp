@@ -59,11 +59,12 @@ std::string ToBase64Lines(std::string_view bytes) {
 std::string MakeBoundary() { return "------------" + platform::RandomHex(16); }
 
 std::string OpenMultipart(const char* kind, const std::string& boundary) {
-  return std::string("Content-Type: multipart/") + kind + "; boundary=\"" + boundary + "\"\r\n\r\n--" +
-         boundary + "\r\n";
+  return std::string("Content-Type: multipart/") + kind + "; boundary=\"" + boundary +
+         "\"\r\n\r\n--" + boundary + "\r\n";
 }
 
-std::string JoinEntries(const std::vector<MailAddressEntry>& entries, const CharsetEncoder& charset) {
+std::string JoinEntries(const std::vector<MailAddressEntry>& entries,
+                        const CharsetEncoder& charset) {
   std::string list;
   for (const MailAddressEntry& entry : entries) {
     if (!list.empty()) list += ",\r\n ";
@@ -177,7 +178,8 @@ bool COutgoingMessage::WriteMessage(const HString& host, const Writer& write) co
   const std::string boundary = MakeBoundary();
   if (!write(OpenMultipart("mixed", boundary)) || !write(FormatBody())) return false;
   for (const Attachment& attachment : attachments_) {
-    if (!write("--" + boundary + "\r\n" + FormatAttachmentHeader(attachment) + "\r\n")) return false;
+    if (!write("--" + boundary + "\r\n" + FormatAttachmentHeader(attachment) + "\r\n"))
+      return false;
     constexpr size_t kBlock = kBase64Line / 4 * 3 * 1024;  // whole lines
     for (std::string_view rest = attachment.data; !rest.empty();
          rest.remove_prefix(std::min(kBlock, rest.size())))
@@ -193,7 +195,9 @@ std::string COutgoingMessage::FormatHeader(const HString& host) const {
   const auto add = [&text](std::string_view name, std::string_view value) {
     if (!value.empty()) text.append(name).append(": ").append(value).append("\r\n");
   };
-  const auto encode = [this](const HString& value) { return EncodeMimeHeaderWord(value, charset_); };
+  const auto encode = [this](const HString& value) {
+    return EncodeMimeHeaderWord(value, charset_);
+  };
   const auto encode_entry = [this](const std::optional<MailAddressEntry>& entry) {
     return entry ? entry->Encode(charset_) : std::string();
   };
@@ -226,8 +230,8 @@ std::string COutgoingMessage::FormatBody() const {
          boundary + "\r\n" + FormatText(content_type_, body_) + "--" + boundary + "--\r\n";
 }
 
-// A text with its own header. No line is longer than mail allows: plain text is cut, and other text,
-// which a cut would change, goes as Base64.
+// A text with its own header. No line is longer than mail allows: plain text is cut, and other
+// text, which a cut would change, goes as Base64.
 std::string COutgoingMessage::FormatText(const HString& content_type, std::string_view text) const {
   const bool is_plain = FindNoCaseAscii(content_type, "text/plain") >= 0;
   std::string lines;
@@ -241,16 +245,20 @@ std::string COutgoingMessage::FormatText(const HString& content_type, std::strin
     } while (!line.empty());
   }
   const bool is_base64 = longest > kMaxLine;
-  const HString header = HString::Formatted(
-      "Content-Type: %s; charset=%s\r\nContent-Transfer-Encoding: %s\r\n\r\n", content_type,
-      charset_.GetName(), is_base64 ? "base64" : IsAsciiString(lines) ? "7bit" : "8bit");
+  const HString header =
+      HString::Formatted("Content-Type: %s; charset=%s\r\nContent-Transfer-Encoding: %s\r\n\r\n",
+                         content_type, charset_.GetName(),
+                         is_base64              ? "base64"
+                         : IsAsciiString(lines) ? "7bit"
+                                                : "8bit");
   return std::string(header.View()) + (is_base64 ? ToBase64Lines(lines) : lines);
 }
 
 std::string COutgoingMessage::FormatAttachmentHeader(const Attachment& attachment) const {
   std::string text = "Content-Type: " + std::string(attachment.content_type.View());
   if (StrStartsWithNoCase(attachment.content_type, "text/") && !IsAsciiString(attachment.data))
-    if (const char* charset = DetectCharset(attachment.data)) text += std::string("; charset=") + charset;
+    if (const char* charset = DetectCharset(attachment.data))
+      text += std::string("; charset=") + charset;
   const std::string name = attachment.name.IsEmpty() ? "" : QuoteName(attachment.name, charset_);
   if (!name.empty()) text += ";\r\n name=" + name;
   text += "\r\nContent-Transfer-Encoding: base64\r\nContent-Disposition: ";

@@ -15,11 +15,12 @@
 // A mail to be sent: addresses, header texts, body and attachments, all given in UTF-8.
 //
 // It is written in its charset, in which a text that does not fit turns the whole mail to UTF-8.
-// What would break out of its header line is refused: the setter answers false, with kMailBadSetting
-// as the last error, and changes nothing.
+// What would break out of its header line is refused: the setter answers false, with
+// kMailBadSetting as the last error, and changes nothing.
 class COutgoingMessage {
  public:
-  // Any charset that ICU knows; an unknown one is refused and leaves UTF-8. It comes before the texts.
+  // Any charset that ICU knows; an unknown one is refused and leaves UTF-8. It comes before the
+  // texts.
   bool SetCharset(const char* charset);
 
   bool SetFrom(std::string_view text) { return SetAddress(from_, text); }
@@ -38,8 +39,8 @@ class COutgoingMessage {
   // Message ids, written as they are.
   bool SetReferences(std::string_view text) { return SetRawText(references_, text); }
   bool SetInReplyTo(std::string_view text) { return SetRawText(in_reply_to_, text); }
-  // Adds the line "X-name: value". The values of notifications are written as they are: their digest
-  // covers every byte.
+  // Adds the line "X-name: value". The values of notifications are written as they are: their
+  // digest covers every byte.
   bool AddXHeader(std::string_view name, std::string_view value);
   // 1 (urgent) to 5.
   bool SetPriority(int32_t priority);
@@ -48,7 +49,8 @@ class COutgoingMessage {
 
   // The body with its content type, "text/plain" or "text/html", and the plain text that stands for
   // it where HTML is not shown.
-  void SetBody(std::string_view body, const HString& content_type, std::string_view alternative = {});
+  void SetBody(std::string_view body, const HString& content_type,
+               std::string_view alternative = {});
   void AddAttachment(std::string data, const HString& content_type, std::string_view name,
                      bool is_inline = false);
 

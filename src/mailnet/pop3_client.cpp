@@ -8,8 +8,8 @@
 
 namespace {
 
-// What is accepted where the server announced no size, and at the least where it did: sizes are told
-// wrong at times.
+// What is accepted where the server announced no size, and at the least where it did: sizes are
+// told wrong at times.
 constexpr size_t kGenerousLimit = size_t{256} << 20;
 constexpr size_t kMaxHeader = size_t{4} << 20;
 
@@ -69,8 +69,8 @@ int32_t CPOP3Client::Open(bool apop, const HString& trace_path) {
   Start(trace_path);
   if (Connect(apop, true) && Command("STAT\r\n")) {
     const std::string_view reply = reply_;  // "+OK 2 320"
-    count_ = static_cast<int32_t>(
-        std::min<uint32_t>(ParseNumber(reply.substr(std::min<size_t>(4, reply.size()))), INT32_MAX));
+    count_ = static_cast<int32_t>(std::min<uint32_t>(
+        ParseNumber(reply.substr(std::min<size_t>(4, reply.size()))), INT32_MAX));
     return count_;
   }
   Quit();
@@ -89,7 +89,8 @@ void CPOP3Client::Start(const HString& trace_path) {
 
 bool CPOP3Client::Connect(bool apop, bool login) {
   if (host_.IsEmpty()) return Fail(kMailBadSetting);
-  if (login && (user_.IsEmpty() || password_.IsEmpty() || !IsOneLine(user_) || !IsOneLine(password_)))
+  if (login &&
+      (user_.IsEmpty() || password_.IsEmpty() || !IsOneLine(user_) || !IsOneLine(password_)))
     return Fail(kMailBadSetting);
 
   connection_->SetTimeout(login ? 300000 : 60000);

@@ -38,8 +38,8 @@ class CPOP3Client {
   // Logs in and answers how many messages there are; -1 when that failed.
   int32_t Open(bool apop, const HString& trace_path = HString());
 
-  // The unique ids and the sizes in bytes by position; null when the server does not tell them. They
-  // stay good until the next Open.
+  // The unique ids and the sizes in bytes by position; null when the server does not tell them.
+  // They stay good until the next Open.
   const std::vector<HString>* GetUidList();
   const std::vector<uint32_t>* List();
 

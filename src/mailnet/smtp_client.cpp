@@ -26,7 +26,8 @@ HString GetLocalHostName() {
 }
 
 // RFC 2195: proves the password without sending it.
-std::string AnswerChallenge(const HString& user, const HString& password, std::string_view challenge) {
+std::string AnswerChallenge(const HString& user, const HString& password,
+                            std::string_view challenge) {
   uint8_t digest[EVP_MAX_MD_SIZE];
   unsigned size = 0;
   HMAC(EVP_md5(), password.GetText(), password.GetLength(),
@@ -80,10 +81,7 @@ bool CSMTPClient::Send(CByteBuffer* copy, const HString& trace_path) {
   if (to_.empty() && cc_.empty() && bcc_.empty()) return Fail(kSmtpNoRecipient);
   if (!from_) return Fail(kSmtpNoSender);
   const bool sent = Hello(trace_path) && SendMessage(copy);
-  const MailError error = error_;
-  // The server has the mail by now, however it says good-bye.
-  Quit();
-  error_ = error;
+  Quit();  // the server has the mail by now, however it says good-bye
   if (!sent && copy) copy->clear();
   return sent;
 }
@@ -91,9 +89,7 @@ bool CSMTPClient::Send(CByteBuffer* copy, const HString& trace_path) {
 bool CSMTPClient::CheckConnection() {
   timeout_ = 60000;
   const bool accepted = Hello() && Reset();
-  const MailError error = error_;
   Quit();
-  error_ = error;
   return accepted;
 }
 
@@ -102,11 +98,8 @@ bool CSMTPClient::Hello(const HString& trace_path) {
   if (host_.IsEmpty()) return Fail(kSmtpNotAvailable);
   if (connection_) return true;
   if (Connect(trace_path) && Greet() && LogIn()) return true;
-  const MailError error = error_;
-  const HString reply = reply_;
   Quit();
-  reply_ = reply;
-  return Fail(error);
+  return false;
 }
 
 bool CSMTPClient::Connect(const HString& trace_path) {
@@ -123,7 +116,8 @@ bool CSMTPClient::Greet() {
   if (local_host_.IsEmpty()) local_host_ = GetLocalHostName();
   if (local_host_.IsEmpty()) return Fail(kMailUnknownHost);
   const bool extended = auth_ != kAuthNone || encryption_ == kEncryptByCommand;
-  const HString greeting = HString::Formatted(extended ? "EHLO %s\r\n" : "HELO %s\r\n", local_host_);
+  const HString greeting =
+      HString::Formatted(extended ? "EHLO %s\r\n" : "HELO %s\r\n", local_host_);
   if (!Command(greeting)) return false;
   if (encryption_ != kEncryptByCommand) return true;
   if (!Command("STARTTLS\r\n")) return false;
@@ -179,8 +173,8 @@ bool CSMTPClient::SendMessage(CByteBuffer* copy) {
   });
   if (!written || !connection_->AppendMessage(".\r\n") || !connection_->FlushMessage())
     return Fail(connection_->GetLastError());
-  connection_->Trace(CSocketIO::kTraceSent, HString::Formatted("Data Sent: %lld bytes.\r\n",
-                                                               static_cast<int64_t>(size)));
+  connection_->Trace(CSocketIO::kTraceSent,
+                     HString::Formatted("Data Sent: %lld bytes.\r\n", static_cast<int64_t>(size)));
   return TakeReply(connection_->ReadSmtpReply());
 }
 
@@ -192,9 +186,8 @@ bool CSMTPClient::SendRecipients(const std::vector<MailAddressEntry>& entries) {
 
 bool CSMTPClient::Quit() {
   if (!connection_) return true;
-  const bool accepted = connection_->IsConnected() && Command("QUIT\r\n");
-  connection_.reset();
-  return accepted;
+  const std::unique_ptr<CSocketIO> connection = std::move(connection_);
+  return connection->Write("QUIT\r\n") && connection->ReadSmtpReply();
 }
 
 bool CSMTPClient::Command(const HString& command, const char* shown) {

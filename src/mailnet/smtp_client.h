@@ -36,13 +36,14 @@ class CSMTPClient : public COutgoingMessage {
   bool Hello(const HString& trace_path = HString());
   bool SendMessage(CByteBuffer* copy = nullptr);
   bool Reset() { return Command("RSET\r\n"); }
+  // Leaves error and reply as the step before did.
   bool Quit();
 
   const HString& GetLastReply() const { return reply_; }
 
-  // The mail and how to send it as a request to a mail-sending service: JSON of less than 64 KB, for
-  // which texts are cut and attachments left out. It holds the password. False without a server, and
-  // when nobody is left after leaving out local addresses.
+  // The mail and how to send it as a request to a mail-sending service: JSON of less than 64 KB,
+  // for which texts are cut and attachments left out. It holds the password. False without a
+  // server, and when nobody is left after leaving out local addresses.
   bool BuildMailSendJson(CByteBuffer& out, bool drop_local_addresses) const;
 
  private:

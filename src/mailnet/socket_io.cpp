@@ -87,6 +87,9 @@ bool CSocketIO::Wait(short event, int32_t milliseconds) {
 bool CSocketIO::Connect(const HString& proxy_host, uint16_t proxy_port, const HString& host,
                         uint16_t port) {
   Close();
+  input_.clear();
+  taken_ = 0;
+  message_.clear();
   host_ = host;
   if (proxy_host.IsEmpty()) return OpenTcp(host, port);
   if (!OpenTcp(proxy_host, proxy_port)) return false;
@@ -172,9 +175,6 @@ bool CSocketIO::StartTls() {
 }
 
 bool CSocketIO::Close() {
-  input_.clear();
-  taken_ = 0;
-  message_.clear();
   if (!IsConnected()) return true;
   bool clean = !tls_ || tls_->Stop() == CTlsChannel::kDone;
   tls_.reset();
@@ -297,7 +297,7 @@ bool CSocketIO::ReadSmtpReply(bool trace) {
     length += line;
     // Without a number and a character behind it, nobody can tell whether the reply goes on.
     if (text.find_last_not_of("\r\n") + 1 < 4) {
-      reply_ = GetInput().substr(0, length);
+      reply_ = GetInput().substr(0, kMaxReply);
       return Fail(kSmtpRefused);
     }
     last = text[3] != '-';
@@ -328,8 +328,8 @@ bool CSocketIO::OpenTrace(const HString& path) {
   trace_.Close();
   HString directory;
   if (GetParentPath(path, directory) && !CreateDirectoryPath(directory)) return false;
-  constexpr int32_t kFlags = kFileReadWrite | kFileDenyAll | kFileCreate | kFileKeepContents |
-                             kFileAppend | kFileBinary;
+  constexpr int32_t kFlags =
+      kFileReadWrite | kFileDenyAll | kFileCreate | kFileKeepContents | kFileAppend | kFileBinary;
   return trace_.Open(path, kFlags);
 }
 

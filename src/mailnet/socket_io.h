@@ -49,7 +49,8 @@ enum MailEncryption : int32_t { kEncryptNone = 0, kEncryptFromStart = 1, kEncryp
 //
 // What arrives is collected as the input, from which the caller takes what it has dealt with. Every
 // operation answers whether it succeeded and leaves the reason in GetLastError; nothing is thrown.
-// No single wait is longer than the time-out. A connection that failed once is closed.
+// No single wait is longer than the time-out. A connection that failed once is closed; the input
+// stays until the next one.
 class CSocketIO {
  public:
   CSocketIO();
@@ -96,9 +97,9 @@ class CSocketIO {
   bool ReadReply(bool trace = true);
   bool ReadSmtpReply(bool trace = true);
   const HString& GetReply() const { return reply_; }
-  // Hands over the lines that follow a POP3 reply, each with its end, up to the line of a single dot.
-  // In the body of a mail, the dots that protect others are left out. Fails when there are more than
-  // `limit` bytes.
+  // Hands over the lines that follow a POP3 reply, each with its end, up to the line of a single
+  // dot. In the body of a mail, the dots that protect others are left out. Fails when there are
+  // more than `limit` bytes.
   using LineTaker = std::function<void(std::string_view line)>;
   bool ReadLines(size_t limit, const LineTaker& take);
 
@@ -120,8 +121,8 @@ class CSocketIO {
   bool ConnectThroughSocks(const HString& host, uint16_t port);
   // Reads until the input is at least that long.
   bool ReadAtLeast(size_t size);
-  // Reads until a line of the input that begins at `start` is whole, and answers its length with its
-  // end; 0 when it does not end within `limit` bytes.
+  // Reads until a line of the input that begins at `start` is whole, and answers its length with
+  // its end; 0 when it does not end within `limit` bytes.
   size_t ReadLine(size_t start, size_t limit, bool trace);
 
   int socket_ = -1;

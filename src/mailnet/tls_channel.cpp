@@ -55,7 +55,8 @@ bool CTlsChannel::Prepare(const HString& host) {
   context_.reset(SSL_CTX_new(TLS_client_method()));
   if (!context_ || SSL_CTX_set_default_verify_paths(context_.get()) != 1) return false;
   SSL_CTX_set_verify(context_.get(), SSL_VERIFY_PEER, nullptr);
-  SSL_CTX_set_mode(context_.get(), SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
+  SSL_CTX_set_mode(context_.get(),
+                   SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER);
 
   connection_.reset(SSL_new(context_.get()));
   if (!connection_) return false;
@@ -93,9 +94,13 @@ CTlsChannel::Result CTlsChannel::Stop() {
 CTlsChannel::Result CTlsChannel::Interpret(int result) {
   if (result == 1) return kDone;
   switch (SSL_get_error(connection_.get(), result)) {
-    case SSL_ERROR_WANT_READ: return kWaitToRead;
-    case SSL_ERROR_WANT_WRITE: return kWaitToWrite;
-    case SSL_ERROR_ZERO_RETURN: return kClosed;
-    default: return kFailed;
+    case SSL_ERROR_WANT_READ:
+      return kWaitToRead;
+    case SSL_ERROR_WANT_WRITE:
+      return kWaitToWrite;
+    case SSL_ERROR_ZERO_RETURN:
+      return kClosed;
+    default:
+      return kFailed;
   }
 }

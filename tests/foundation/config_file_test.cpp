@@ -40,11 +40,13 @@ TEST(ConfigFile, ReadsKeysWithQuotesEscapesAndComments) {
 
 TEST(ConfigFile, ReadsSectionsInTheCharsetOfTheFirstLine) {
   const TempDirectory directory;
-  HConfigFile file(directory.Write("utf8.ini", std::string("\xEF\xBB\xBF") + kUtf8 +
-                                                   "lost=1\n[Server]\n名=あ\n[Other]\nx=1\n"
-                                                   "[server]\nPort=25\nport=26\nDay=da.2019.5.1\n"));
+  HConfigFile file(
+      directory.Write("utf8.ini", std::string("\xEF\xBB\xBF") + kUtf8 +
+                                      "lost=1\n[Server]\n名=あ\n[Other]\nx=1\n"
+                                      "[server]\nPort=25\nport=26\nDay=da.2019.5.1\n"));
   EXPECT_EQ(file.GetSectionCount(), 2);
-  EXPECT_TRUE(file.GetValue("Server", "名").IsEmpty()) << "a section that comes again replaces the first";
+  EXPECT_TRUE(file.GetValue("Server", "名").IsEmpty())
+      << "a section that comes again replaces the first";
   EXPECT_EQ(file.GetValue("SERVER", "PORT"), HValue(26));
   EXPECT_EQ(file.GetValue("Server", "Day"), HValue(HDate(2019, 5, 1)));
   EXPECT_THROW(file.GetSection("None"), HNotFoundException);
@@ -100,7 +102,8 @@ TEST(ConfigFile, IsWholeWhileAnotherProcessSavesIt) {
   const std::string path = directory / "a.ini";
   const auto save = [&](int number) {
     HConfigFile file;
-    for (int i = 0; i < 200; ++i) file.GetSectionCreate("A")->SetAt(HString::Formatted("k%d", i), number);
+    for (int i = 0; i < 200; ++i)
+      file.GetSectionCreate("A")->SetAt(HString::Formatted("k%d", i), number);
     file.Save(path);
   };
   save(0);

@@ -48,7 +48,8 @@ TEST(ConvertingFileReader, DecodesCharactersCutByItsBuffer) {
   for (const Case& c : {Case{"Shift_JIS", "\x82\xA0", 0x3042}, {"UTF-8", "😀", 0x1F600}}) {
     for (int32_t before = 4092; before <= 4095; ++before) {
       HFile file;
-      ASSERT_TRUE(file.Open(directory.Write("a", std::string(before, 'x') + c.character + "y"), 0x8001));
+      ASSERT_TRUE(
+          file.Open(directory.Write("a", std::string(before, 'x') + c.character + "y"), 0x8001));
       HUcnvFileReader reader;
       reader.Attach(&file, c.charset);
       for (int32_t i = 0; i < before; ++i) ASSERT_EQ(reader.Next(), 'x');
@@ -65,7 +66,10 @@ TEST(ConvertingFileReader, DecodesCharactersCutByItsBuffer) {
 TEST(ConvertingFileReader, LeavesOutTheMarkAtTheStartAndTakesCharactersBack) {
   const TempDirectory directory;
   HFile file;
-  ASSERT_TRUE(file.Open(directory.Write("a", "\xEF\xBB\xBF" "a\xEF\xBB\xBF"), 0x8001));
+  ASSERT_TRUE(file.Open(directory.Write("a",
+                                        "\xEF\xBB\xBF"
+                                        "a\xEF\xBB\xBF"),
+                        0x8001));
   HUcnvFileReader reader;
   reader.Attach(&file);
   EXPECT_EQ(reader.Next(), 'a');

@@ -55,7 +55,9 @@ TEST_F(Log, DropsWhatNoChannelTakes) {
 TEST_F(Log, TellsTheLastErrorOfTheSystem) {
   errno = ENOENT;
   EXPECT_TRUE(LogWriteErrno(kLogWarning, "open %s", "x"));
-  EXPECT_EQ(directory_.Read("logs/debug.log"), "open x [ENOENT/2/2] Exception occurred, Error(2:ENOENT:2) No such file or directory\r\n");
+  EXPECT_EQ(
+      directory_.Read("logs/debug.log"),
+      "open x [ENOENT/2/2] Exception occurred, Error(2:ENOENT:2) No such file or directory\r\n");
 }
 
 TEST_F(Log, WritesToTheStandardStreams) {

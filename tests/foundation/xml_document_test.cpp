@@ -11,8 +11,9 @@ TEST(XmlDocument, AnswersXPathQueries) {
   HXmlDocument document;
   EXPECT_EQ(document.CountNodes("//*"), 0);
   ASSERT_TRUE(document.LoadFromFile(
-      directory.Write("a.xml", "\xEF\xBB\xBF<?xml version=\"1.0\"?><!-- designs -->"
-                               "<list><d id='1'>青</d><d id='2'><n>赤&amp;白</n></d></list>")));
+      directory.Write("a.xml",
+                      "\xEF\xBB\xBF<?xml version=\"1.0\"?><!-- designs -->"
+                      "<list><d id='1'>青</d><d id='2'><n>赤&amp;白</n></d></list>")));
   EXPECT_EQ(document.CountNodes("/list/d"), 2);
   EXPECT_EQ(document.CountNodes("/list/["), 0);
   EXPECT_EQ(document.CountNodes("count(/list/d)"), 0);
@@ -45,7 +46,8 @@ TEST(XmlDocument, ReadsBrokenTextAsFarAsItGoesAndNothingBesides) {
   document.GetXPathText("/a", text);
   EXPECT_EQ(text.Find("hidden"), -1);
 
-  for (const char* none : {"", "no markup", "\xFF<a/>"}) EXPECT_FALSE(document.LoadFromString(none)) << none;
+  for (const char* none : {"", "no markup", "\xFF<a/>"})
+    EXPECT_FALSE(document.LoadFromString(none)) << none;
   EXPECT_EQ(document.CountNodes("//*"), 0);
 }
 

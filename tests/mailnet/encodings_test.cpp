@@ -64,9 +64,11 @@ TEST(CharsetEncoder, CutsTextIntoWholePiecesThatFit) {
         ASSERT_TRUE(limit < 8 || piece.size() <= limit) << charset << " " << limit;
         AppendAsUtf8(read, charset, piece);
         const size_t escape = piece.rfind('\x1B');
-        ASSERT_TRUE(escape == piece.npos || piece.substr(escape, 3) == "\x1B(B") << "must end in ASCII";
+        ASSERT_TRUE(escape == piece.npos || piece.substr(escape, 3) == "\x1B(B")
+            << "must end in ASCII";
       }
-      ASSERT_EQ(read.substr(0, text.size() - 5), text.substr(0, text.size() - 5)) << charset << " " << limit;
+      ASSERT_EQ(read.substr(0, text.size() - 5), text.substr(0, text.size() - 5))
+          << charset << " " << limit;
     }
     EXPECT_FALSE(CharsetEncoder("ISO-2022-JP").CanEncode("😀"));
     EXPECT_FALSE(CharsetEncoder("ISO-2022-JP").CanEncode("ｱ"));
@@ -77,8 +79,13 @@ TEST(CharsetEncoder, CutsTextIntoWholePiecesThatFit) {
 TEST(ExifOrientation, IsFoundBehindOtherSegments) {
   const std::string start = "\xFF\xD8\xFF\xE0\0\4ab"s;
   const std::string exif = "\xFF\xE1\0\0Exif\0\0"s;
-  const std::string big = "MM\0\x2A\0\0\0\x08\0\2"s "\1\0\0\3\0\0\0\1\0\7\0\0"s "\1\x12\0\3\0\0\0\1\0\6\0\0"s;
-  const std::string little = "II\x2A\0\x0A\0\0\0..\1\0"s "\x12\1\3\0\1\0\0\0\x08\0\0\0"s;
+  const std::string big =
+      "MM\0\x2A\0\0\0\x08\0\2"s
+      "\1\0\0\3\0\0\0\1\0\7\0\0"s
+      "\1\x12\0\3\0\0\0\1\0\6\0\0"s;
+  const std::string little =
+      "II\x2A\0\x0A\0\0\0..\1\0"s
+      "\x12\1\3\0\1\0\0\0\x08\0\0\0"s;
   EXPECT_EQ(GetExifOrientation(start + exif + big), 6);
   EXPECT_EQ(GetExifOrientation(start + exif + little), 8);
   EXPECT_EQ(GetExifOrientation("\x89PNG\r\n"), 0);

@@ -33,8 +33,8 @@ TEST(MailAddress, HasItsNameDecodedAndProtected) {
   const Case cases[] = {
       {"=?UTF-8?B?5bGx55Sw?= <a@b>", "山田"},
       {"=?UTF-8?Q?=22a_=22b=22_(c)=22?= <a@b>", "a \\\"b\\\" \\(c\\)"},
-      {"\x95\x5C <a@b>", "表"},             // Shift_JIS as it is
-      {"か\xE3\x82\x99 <a@b>", "が"},       // composed
+      {"\x95\x5C <a@b>", "表"},        // Shift_JIS as it is
+      {"か\xE3\x82\x99 <a@b>", "が"},  // composed
       {"a@b", ""},
   };
   for (const Case& c : cases) {
@@ -61,7 +61,9 @@ TEST(MailAddress, ListsLoseOnlyWhatIsNoAddress) {
   };
   for (const Case& c : cases) {
     HStringList list;
-    EXPECT_EQ(SplitMailAddressList(c.list, list, false, false), static_cast<int32_t>(c.addresses.size())) << c.list;
+    EXPECT_EQ(SplitMailAddressList(c.list, list, false, false),
+              static_cast<int32_t>(c.addresses.size()))
+        << c.list;
     std::vector<HString> found(list.begin(), list.end());
     EXPECT_EQ(found, std::vector<HString>(c.addresses.begin(), c.addresses.end())) << c.list;
   }

@@ -27,14 +27,15 @@ TEST(MailSendJson, HoldsTheMailAndHowToSendIt) {
   client.SetBody("one\ntwo\r\n", "text/plain");
   client.AddAttachment("abc", "text/plain", "a.txt");
   ASSERT_TRUE(client.BuildMailSendJson(json, true));
-  EXPECT_EQ(json,
-            R"({"charset":"UTF-8","connectionTimeout":0,"socketTimeout":0,"host":"mail.example.jp",)"
-            R"("port":465,"username":"hanako","password":"himitsu","ssl":true,"starttls":false,)"
-            R"("from":{"address":"Hanako <hanako@example.jp>","group":false,"type":"rfc822"},)"
-            R"("to":[{"address":"taro@example.jp","group":false,"type":"rfc822"}],"subject":"山",)"
-            R"("type":"plain","headers":{"X-Name":"山"},"message":"one\r\ntwo\r\n",)"
-            R"("attachments":[{"name":"a.txt","mimeType":"text\/plain","body":"YWJj","loaderClass":)"
-            R"("com.tarvex.common.mail.logic.impl.ByteArrayAttachmentLoaderImpl"}]})");
+  EXPECT_EQ(
+      json,
+      R"({"charset":"UTF-8","connectionTimeout":0,"socketTimeout":0,"host":"mail.example.jp",)"
+      R"("port":465,"username":"hanako","password":"himitsu","ssl":true,"starttls":false,)"
+      R"("from":{"address":"Hanako <hanako@example.jp>","group":false,"type":"rfc822"},)"
+      R"("to":[{"address":"taro@example.jp","group":false,"type":"rfc822"}],"subject":"山",)"
+      R"("type":"plain","headers":{"X-Name":"山"},"message":"one\r\ntwo\r\n",)"
+      R"("attachments":[{"name":"a.txt","mimeType":"text\/plain","body":"YWJj","loaderClass":)"
+      R"("com.tarvex.common.mail.logic.impl.ByteArrayAttachmentLoaderImpl"}]})");
 
   CSMTPClient local;
   local.SetServer("mail.example.jp", 25, kEncryptNone);
@@ -58,7 +59,8 @@ TEST(MailSendJson, StaysBelow64KilobytesInWholeCharacters) {
   EXPECT_EQ(request["message"].to_str(), std::string(16383, 'b'));
   EXPECT_EQ(request["attachments"].get<picojson::array>().size(), 1u);
 
-  for (int i = 0; i < 40; ++i) client.AddXHeader("Long" + std::to_string(i), std::string(1600, '"'));
+  for (int i = 0; i < 40; ++i)
+    client.AddXHeader("Long" + std::to_string(i), std::string(1600, '"'));
   request = Build(client, &size);
   EXPECT_LT(size, 65536u);
   EXPECT_LT(request["headers"].get<picojson::object>().size(), 40u);

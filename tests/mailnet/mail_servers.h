@@ -20,34 +20,32 @@ inline std::string GetTestFile(const std::string& name) {
 }
 
 // Real mail servers on this machine, for as long as it lives: Dovecot for fetching, and for sending
-// with log-in, which it relays to a sink that also takes mail directly. The user is "hanako" with the
-// password "himitsu". Their certificate is for "localhost" only, and trusted.
+// with log-in, which it relays to a sink that also takes mail directly. The user is "hanako" with
+// the password "himitsu". Their certificate is for "localhost" only, and trusted.
 class MailServers {
  public:
   MailServers() {
-    for (uint16_t* port : {&pop3, &pop3s, &smtp, &smtps, &sink}) *port = FindFreePort();
     const std::string key = directory / "key.pem";
     const std::string certificate = directory / "certificate.pem";
-    RunProgram({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1",
-                "-nodes", "-subj", "/CN=localhost", "-addext", "subjectAltName=DNS:localhost", "-days",
-                "2", "-keyout", key, "-out", certificate});
+    RunProgram({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt",
+                "ec_paramgen_curve:prime256v1", "-nodes", "-subj", "/CN=localhost", "-addext",
+                "subjectAltName=DNS:localhost", "-days", "2", "-keyout", key, "-out", certificate});
     platform::SetEnvironment("SSL_CERT_FILE", certificate);
 
     directory.Write("sink/.keep", "");
-    sink_process_ = std::make_unique<platform::Process>(
-        std::vector<std::string>{kPython, GetTestFile("smtp_sink.py"), std::to_string(sink),
-                                 directory / "sink"},
-        "/");
+    sink_process_ =
+        StartServer({kPython, GetTestFile("smtp_sink.py"), sink.ToString(), directory / "sink"});
     // Dovecot gives up root's rights for whoever the mailbox belongs to.
-    for (const char* folder : {"home", "mail/hanako", "mail/hanako/new", "mail/hanako/cur", "mail/hanako/tmp"}) {
+    for (const char* folder :
+         {"home", "mail/hanako", "mail/hanako/new", "mail/hanako/cur", "mail/hanako/tmp"}) {
       directory.Write(std::string(folder) + "/.keep", "");
       std::filesystem::permissions(directory / folder, std::filesystem::perms::all);
     }
     directory.Write("users", "hanako:{PLAIN}himitsu\n");
     directory.Write("dovecot.conf", MakeConfiguration());
-    dovecot_process_ = std::make_unique<platform::Process>(
-        std::vector<std::string>{"dovecot", "-F", "-c", directory / "dovecot.conf"}, "/");
-    for (const uint16_t port : {pop3, pop3s, smtp, smtps, sink}) WaitForServer(port);
+    dovecot_process_ = StartServer({"dovecot", "-F", "-c", directory / "dovecot.conf"});
+    for (const uint16_t port : std::initializer_list<uint16_t>{pop3, pop3s, smtp, smtps, sink})
+      WaitForServer(port);
   }
 
   // Puts a mail into the mailbox.
@@ -56,7 +54,7 @@ class MailServers {
   }
 
   const TempDirectory directory;
-  uint16_t pop3, pop3s, smtp, smtps, sink;
+  const ReservedPort pop3, pop3s, smtp, smtps, sink;
 
  private:
   std::string MakeConfiguration() const {
@@ -69,15 +67,23 @@ class MailServers {
              (ssl ? "\n    ssl = yes" : "") + "\n  }\n";
     };
     std::string text =
-        "protocols = pop3 submission\nlisten = 127.0.0.1\nbase_dir = " + own + "run\nstate_dir = " +
-        own + "run\nlog_path = " + own + "dovecot.log\nssl = yes\nssl_cert = <" + own +
-        "certificate.pem\nssl_key = <" + own +
-        "key.pem\ndisable_plaintext_auth = no\nauth_failure_delay = 0\nauth_mechanisms = plain login cram-md5 apop\n"
-        "mail_location = maildir:" + own + "mail/%u\nfirst_valid_uid = 0\nfirst_valid_gid = 0\n"
-        "passdb {\n  driver = passwd-file\n  args = " + own + "users\n}\n"
-        "userdb {\n  driver = static\n  args = uid=" + user + " gid=" + group + " home=" + own +
-        "home\n}\nsubmission_relay_host = 127.0.0.1\nsubmission_relay_port = " + std::to_string(sink) +
-        "\nservice anvil {\n  unix_listener anvil-auth-penalty {\n    mode = 0\n  }\n}\nservice pop3-login {\n" + listener("pop3", pop3, false) + listener("pop3s", pop3s, true) +
+        "protocols = pop3 submission\nlisten = 127.0.0.1\nbase_dir = " + own +
+        "run\nstate_dir = " + own + "run\nlog_path = " + own +
+        "dovecot.log\nssl = yes\nssl_cert = <" + own + "certificate.pem\nssl_key = <" + own +
+        "key.pem\ndisable_plaintext_auth = no\nauth_failure_delay = "
+        "0\nauth_mechanisms = plain login cram-md5 apop\n"
+        "mail_location = maildir:" +
+        own +
+        "mail/%u\nfirst_valid_uid = 0\nfirst_valid_gid = 0\n"
+        "passdb {\n  driver = passwd-file\n  args = " +
+        own +
+        "users\n}\n"
+        "userdb {\n  driver = static\n  args = uid=" +
+        user + " gid=" + group + " home=" + own +
+        "home\n}\nsubmission_relay_host = 127.0.0.1\nsubmission_relay_port = " + sink.ToString() +
+        "\nservice anvil {\n  unix_listener anvil-auth-penalty {\n    mode = 0\n  "
+        "}\n}\nservice pop3-login {\n" +
+        listener("pop3", pop3, false) + listener("pop3s", pop3s, true) +
         "}\nservice submission-login {\n" + listener("submission", smtp, false) +
         listener("submissions", smtps, true) + "}\n";
     if (!root) {

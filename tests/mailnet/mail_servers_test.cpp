@@ -56,7 +56,8 @@ TEST(MailServers, SendMailInEveryWayToLogIn) {
   const MailServers servers;
   int count = 0;
   for (const MailEncryption encryption : kEncryptions) {
-    for (const auto auth : {CSMTPClient::kAuthLogin, CSMTPClient::kAuthPlain, CSMTPClient::kAuthCramMd5}) {
+    for (const auto auth :
+         {CSMTPClient::kAuthLogin, CSMTPClient::kAuthPlain, CSMTPClient::kAuthCramMd5}) {
       SCOPED_TRACE(testing::Message() << "encryption " << encryption << ", log-in " << auth);
       CSMTPClient client;
       const uint16_t port = encryption == kEncryptFromStart ? servers.smtps : servers.smtp;
@@ -72,9 +73,10 @@ TEST(MailServers, SendMailInEveryWayToLogIn) {
       ASSERT_TRUE(client.Send(&copy, servers.directory / "trace")) << client.GetLastReply();
 
       const std::string name = "sink/" + std::to_string(++count);
-      EXPECT_EQ(servers.directory.Read(name + ".json"),
-                "{\"from\": \"hanako@example.jp\", \"to\": [\"taro@example.jp\", \"jiro@example.jp\", "
-                "\"saburo@example.jp\"]}");
+      EXPECT_EQ(
+          servers.directory.Read(name + ".json"),
+          "{\"from\": \"hanako@example.jp\", \"to\": [\"taro@example.jp\", \"jiro@example.jp\", "
+          "\"saburo@example.jp\"]}");
       const std::string received = servers.directory.Read(name + ".eml");
       EXPECT_TRUE(received.ends_with(copy)) << received;
       EXPECT_TRUE(copy.ends_with("\r\n\r\nHello\r\n.\r\n.dot\r\n..\r\nend\r\n")) << copy;
@@ -101,7 +103,8 @@ TEST(MailServers, AreRefusedWhenTheyCannotProveWhoTheyAre) {
     for (const MailEncryption encryption : {kEncryptFromStart, kEncryptByCommand}) {
       CPOP3Client pop3;
       const bool from_start = encryption == kEncryptFromStart;
-      pop3.SetAccount("hanako", "himitsu", host, from_start ? servers.pop3s : servers.pop3, encryption);
+      pop3.SetAccount("hanako", "himitsu", host, from_start ? servers.pop3s : servers.pop3,
+                      encryption);
       EXPECT_FALSE(pop3.CheckLogin(false)) << host;
       EXPECT_EQ(pop3.GetLastError(), kMailTlsFailure) << host;
       CSMTPClient smtp;

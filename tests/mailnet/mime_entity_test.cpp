@@ -63,7 +63,8 @@ TEST(MimeEntity, ReadsMailsOfAnotherProgram) {
 }
 
 TEST(MimeEntity, FindsFieldsByTheirWholeName) {
-  CMIMEEntity mail = Load("Reply-To: a\r\nto: b\r\n\tc\r\nReceived: 1\r\nTo-Do: x\r\nReceived: 2\r\n\r\nTo: body\r\n");
+  CMIMEEntity mail = Load(
+      "Reply-To: a\r\nto: b\r\n\tc\r\nReceived: 1\r\nTo-Do: x\r\nReceived: 2\r\n\r\nTo: body\r\n");
   EXPECT_EQ(mail.FindHeaderField("To"), "b\r\n\tc");
   EXPECT_EQ(mail.GetHeader("To:"), HString("b c"));
   EXPECT_FALSE(mail.GetHeader("Body"));
@@ -88,7 +89,8 @@ TEST(MimeEntity, FindsFileNamesHoweverTheyAreWritten) {
       {"attachment; xfilename=no; filename=a.txt", "a.txt"},
       {"attachment;\r\n filename=\"=?UTF-8?B?5bGx?=\r\n =?UTF-8?B?5bed?=\"", "山川"},
       {"attachment; filename*=UTF-8''%E5%B1%B1.txt", "山.txt"},
-      {"attachment; filename*0*=UTF-8'ja'%E5%B1;\r\n filename*1*=%B1; filename*2=\"x.txt\"", "山x.txt"},
+      {"attachment; filename*0*=UTF-8'ja'%E5%B1;\r\n filename*1*=%B1; filename*2=\"x.txt\"",
+       "山x.txt"},
       {"attachment; filename*0=\"long\"; filename*1=\" name\"", "long name"},
       {"attachment; filename=\"\x1B$B$\"$$\x1B(B.txt\"", "あい.txt"},
       {"attachment; filename=\"C:\\a.txt\"", "C:\\a.txt"},
@@ -109,13 +111,25 @@ TEST(MimeEntity, DecodesBodiesThatAreNotWhatTheySay) {
     bool failed;
   };
   const Case cases[] = {
-      {"no charset", "A: b\r\n\r\n" + Repeat("\x82\xB1\x82\xF1\x82\xC9\x82\xBF\x82\xCD\x81\x41", 10), Repeat("こんにちは、", 10), false},
+      {"no charset",
+       "A: b\r\n\r\n" + Repeat("\x82\xB1\x82\xF1\x82\xC9\x82\xBF\x82\xCD\x81\x41", 10),
+       Repeat("こんにちは、", 10), false},
       {"unknown charset", "Content-Type: text/plain; charset=x-none\r\n\r\nabc\r\n", "abc", true},
-      {"wrong charset", "Content-Type: text/plain; charset=\"iso-2022-jp\"\r\n\r\nabc\xFF""def\r\n", "abc\xEF\xBF\xBD""def", true},
-      {"half-width kana", "Content-Type: text/plain; charset=iso-2022-jp\r\n\r\n\x1B(I1\x1B(B\r\n", "ｱ", false},
-      {"broken Base64", "Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: base64\r\n\r\n44G\r\nC!YWJj\r\nZ",
+      {"wrong charset",
+       "Content-Type: text/plain; charset=\"iso-2022-jp\"\r\n\r\nabc\xFF"
+       "def\r\n",
+       "abc\xEF\xBF\xBD"
+       "def",
+       true},
+      {"half-width kana", "Content-Type: text/plain; charset=iso-2022-jp\r\n\r\n\x1B(I1\x1B(B\r\n",
+       "ｱ", false},
+      {"broken Base64",
+       "Content-Type: text/plain; charset=utf-8\r\nContent-Transfer-Encoding: "
+       "base64\r\n\r\n44G\r\nC!YWJj\r\nZ",
        "あ", false},
-      {"broken quoted-printable", "Content-Transfer-Encoding: quoted-printable\r\nContent-Type: text/plain; charset=utf-8\r\n\r\na=3Db=\r\nc=",
+      {"broken quoted-printable",
+       "Content-Transfer-Encoding: quoted-printable\r\nContent-Type: text/plain; "
+       "charset=utf-8\r\n\r\na=3Db=\r\nc=",
        "a=bc", false},
   };
   for (const Case& c : cases) {
@@ -135,13 +149,17 @@ TEST(MimeEntity, SplitsMultipartsOneLevelAtATime) {
     std::vector<std::string> texts;
   };
   const Case cases[] = {
-      {"plain", "preamble\r\n--b\r\n\r\none\r\n--b\r\nA: b\r\n\r\ntwo\r\n--b--\r\nepilogue", {"one", "two"}},
+      {"plain",
+       "preamble\r\n--b\r\n\r\none\r\n--b\r\nA: b\r\n\r\ntwo\r\n--b--\r\nepilogue",
+       {"one", "two"}},
       {"at once", "--b\r\n\r\none\r\n--b--", {"one"}},
       {"text without header", "--b\r\n\r\none\r\n\r\nstill one\r\n--b--", {"one\r\n\r\nstill one"}},
       {"no end", "--b\r\n\r\none\r\n--b \t\r\n\r\ntwo\r\n", {"one", "two"}},
       {"similar lines", "--b\r\n\r\n--bc\r\n --b\r\n--b--\r\n", {"--bc\r\n --b"}},
       {"no delimiter", "one\r\n", {}},
-      {"nested", "--b\r\nContent-Type: multipart/mixed; boundary=bb\r\n\r\n--bb\r\n\r\nx\r\n--bb--\r\n--b--\r\n",
+      {"nested",
+       "--b\r\nContent-Type: multipart/mixed; "
+       "boundary=bb\r\n\r\n--bb\r\n\r\nx\r\n--bb--\r\n--b--\r\n",
        {"--bb\r\n\r\nx\r\n--bb--"}},
   };
   for (const Case& c : cases) {
@@ -158,7 +176,8 @@ TEST(MimeEntity, EndsNestingWithoutEnd) {
   std::string text;
   for (int i = 0; i < 5000; ++i) {
     const std::string boundary = std::to_string(i);
-    text += "Content-Type: multipart/mixed; boundary=" + boundary + "\r\n\r\n--" + boundary + "\r\n";
+    text +=
+        "Content-Type: multipart/mixed; boundary=" + boundary + "\r\n\r\n--" + boundary + "\r\n";
   }
   CMIMEEntity mail = Load(text);
   int depth = 0;
@@ -169,7 +188,8 @@ TEST(MimeEntity, EndsNestingWithoutEnd) {
 TEST(MimeEntity, PartsOutliveTheirMail) {
   CMIMEEntity part;
   {
-    CMIMEEntity mail = Load("Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\none\r\n--b--");
+    CMIMEEntity mail =
+        Load("Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\n\r\none\r\n--b--");
     part = mail.GetParts()[0];
   }
   EXPECT_EQ(GetText(part), "one");

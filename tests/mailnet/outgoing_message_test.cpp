@@ -17,7 +17,8 @@ std::string Write(const COutgoingMessage& message) {
 
 std::string ReadWithPython(const std::string& mail) {
   const TempDirectory directory;
-  return RunProgram({kPython, GetTestFile("python_mail.py"), "read", directory.Write("mail", mail)});
+  return RunProgram(
+      {kPython, GetTestFile("python_mail.py"), "read", directory.Write("mail", mail)});
 }
 
 std::string MakePhoto() {
@@ -27,7 +28,8 @@ std::string MakePhoto() {
 }
 
 TEST(OutgoingMessage, ReadsBackWholeInAnotherProgram) {
-  const std::string subject = "山の写真を送ります。長い題名はいくつもの部分に分けられますが、文字は切れません。";
+  const std::string subject =
+      "山の写真を送ります。長い題名はいくつもの部分に分けられますが、文字は切れません。";
   for (const char* charset : {"ISO-2022-JP", "UTF-8"}) {
     COutgoingMessage message;
     EXPECT_TRUE(message.SetCharset(charset));
@@ -36,7 +38,8 @@ TEST(OutgoingMessage, ReadsBackWholeInAnotherProgram) {
     message.AddTo("taro@example.jp, 鈴木<jiro@example.jp>, Saburo <saburo@example.jp>");
     message.AddBcc("secret@example.jp");
     message.SetSubject(subject);
-    message.SetBody("<p>こんにちは</p>\n" + std::string(2000, 'x'), "text/html", "こんにちは\n.\n" + std::string(1200, 'y'));
+    message.SetBody("<p>こんにちは</p>\n" + std::string(2000, 'x'), "text/html",
+                    "こんにちは\n.\n" + std::string(1200, 'y'));
     message.AddAttachment(MakePhoto(), "image/jpeg", "山と川とそのほかの長い名前の写真.jpg");
     message.AddAttachment(MakePhoto(), "text/x\r\nBcc: a@b", "a \"b\" \\ c.bin");
     const std::string mail = Write(message);
@@ -46,12 +49,14 @@ TEST(OutgoingMessage, ReadsBackWholeInAnotherProgram) {
               "From: 山田 花子 <hanako@example.jp>\n"
               "Reply-To: Hanako 山田 <hanako@example.jp>\n"
               "To:  <taro@example.jp>\nTo: 鈴木 <jiro@example.jp>\nTo: Saburo <saburo@example.jp>\n"
-              "Subject: " + subject + "\n"
-              "multipart/mixed\nmultipart/alternative\n"
-              "text/plain こんにちは\n.\ny*998\ny*202\n"
-              "text/html <p>こんにちは</p>\nx*2000\n"
-              "image/jpeg 山と川とそのほかの長い名前の写真.jpg 76800 True\n"
-              "application/x-unknown a \"b\" \\ c.bin 76800 True\n");
+              "Subject: " +
+                  subject +
+                  "\n"
+                  "multipart/mixed\nmultipart/alternative\n"
+                  "text/plain こんにちは\n.\ny*998\ny*202\n"
+                  "text/html <p>こんにちは</p>\nx*2000\n"
+                  "image/jpeg 山と川とそのほかの長い名前の写真.jpg 76800 True\n"
+                  "application/x-unknown a \"b\" \\ c.bin 76800 True\n");
   }
 }
 
@@ -87,9 +92,9 @@ TEST(OutgoingMessage, CutsLongLinesOfPlainText) {
   COutgoingMessage message;
   message.SetBody(std::string(2500, 'a') + "\r\nb\rc", "text/plain");
   const std::string mail = Write(message);
-  EXPECT_EQ(mail.substr(mail.find("\r\n\r\n") + 4),
-            std::string(998, 'a') + "\r\n" + std::string(998, 'a') + "\r\n" + std::string(504, 'a') +
-                "\r\nb\r\nc\r\n");
+  EXPECT_EQ(mail.substr(mail.find("\r\n\r\n") + 4), std::string(998, 'a') + "\r\n" +
+                                                        std::string(998, 'a') + "\r\n" +
+                                                        std::string(504, 'a') + "\r\nb\r\nc\r\n");
 }
 
 TEST(OutgoingMessage, DatesItselfInTheTimeZoneAskedFor) {

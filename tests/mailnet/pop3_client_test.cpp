@@ -33,8 +33,8 @@ TEST(Pop3Client, LeavesNoHalfMailForAWhole) {
 
 TEST(Pop3Client, EndsAMailWithoutBodyWithAnEmptyLine) {
   const TempDirectory directory;
-  ScriptedServer server(AfterLogIn(
-      {"+OK\r\n1 20\r\n.\r\n", "+OK\r\nSubject: a\r\n.\r\n", "+OK\r\nSubject: b\r\n.\r\n", "+OK\r\n"}));
+  ScriptedServer server(AfterLogIn({"+OK\r\n1 20\r\n.\r\n", "+OK\r\nSubject: a\r\n.\r\n",
+                                    "+OK\r\nSubject: b\r\n.\r\n", "+OK\r\n"}));
   CPOP3Client client;
   ASSERT_EQ(Open(client, server), 1);
   HFile file;
@@ -86,7 +86,8 @@ TEST(Pop3Client, StopsDeletingAtTheFirstRefusal) {
   EXPECT_FALSE(client.Delete(std::vector<int32_t>{0, 1, 2}));
   EXPECT_EQ(client.GetLastError(), kPop3NoReply);
   client.Quit();
-  EXPECT_TRUE(server.GetHeard().ends_with("STAT\r\nDELE 1\r\nDELE 2\r\nQUIT\r\n")) << server.GetHeard();
+  EXPECT_TRUE(server.GetHeard().ends_with("STAT\r\nDELE 1\r\nDELE 2\r\nQUIT\r\n"))
+      << server.GetHeard();
 }
 
 TEST(Pop3Client, GivesUpOnAServerThatNeverEndsItsLine) {

@@ -13,15 +13,18 @@ void FillIn(CSMTPClient& client, const ScriptedServer& server) {
 }
 
 TEST(SmtpClient, SendsNothingWhenOneRecipientIsRefused) {
-  ScriptedServer server({"220 hi\r\n", "250 hi\r\n", "250 ok\r\n", "250 ok\r\n", "550 unknown\r\n", "221 bye\r\n"});
+  ScriptedServer server(
+      {"220 hi\r\n", "250 hi\r\n", "250 ok\r\n", "250 ok\r\n", "550 unknown\r\n", "221 bye\r\n"});
   CSMTPClient client;
   FillIn(client, server);
   CByteBuffer copy = "old";
   EXPECT_FALSE(client.Send(&copy));
   EXPECT_EQ(client.GetLastError(), kSmtpMailboxRefused);
+  EXPECT_EQ(client.GetLastReply(), "550 unknown\r\n");
   EXPECT_TRUE(copy.empty());
   EXPECT_EQ(server.GetHeard().substr(server.GetHeard().find("MAIL")),
-            "MAIL FROM:<hanako@example.jp>\r\nRCPT TO:<taro@example.jp>\r\nRCPT TO:<jiro@example.jp>\r\nQUIT\r\n");
+            "MAIL FROM:<hanako@example.jp>\r\nRCPT TO:<taro@example.jp>\r\nRCPT "
+            "TO:<jiro@example.jp>\r\nQUIT\r\n");
 }
 
 TEST(SmtpClient, SendsNoPasswordWhenEncryptionIsRefused) {
@@ -43,7 +46,8 @@ TEST(SmtpClient, AnswersPromptsInTheOrderOfTheServer) {
   FillIn(client, server);
   client.SetAuth(CSMTPClient::kAuthLogin, "hanako", "himitsu");
   EXPECT_TRUE(client.CheckConnection());
-  EXPECT_NE(server.GetHeard().find("AUTH LOGIN\r\naGltaXRzdQ==\r\naGFuYWtv\r\n"), std::string::npos);
+  EXPECT_NE(server.GetHeard().find("AUTH LOGIN\r\naGltaXRzdQ==\r\naGFuYWtv\r\n"),
+            std::string::npos);
 }
 
 TEST(SmtpClient, NeedsAServerASenderAndARecipient) {

@@ -1,10 +1,10 @@
 """Takes every mail: smtp_sink.py PORT DIRECTORY. Each is stored as N.eml beside its envelope N.json."""
+import asyncio
 import json
 import pathlib
-import signal
 import sys
 
-from aiosmtpd.controller import Controller
+from aiosmtpd.smtp import SMTP
 
 
 class Sink:
@@ -27,6 +27,11 @@ class Sink:
         return "250 Taken"
 
 
-Controller(Sink(pathlib.Path(sys.argv[2])), hostname="127.0.0.1", port=int(sys.argv[1]),
-           data_size_limit=0).start()
-signal.pause()
+async def main(port, directory):
+    sink = Sink(pathlib.Path(directory))
+    server = await asyncio.get_running_loop().create_server(
+        lambda: SMTP(sink, data_size_limit=0), "127.0.0.1", port)
+    await server.serve_forever()
+
+
+asyncio.run(main(int(sys.argv[1]), sys.argv[2]))

@@ -26,6 +26,7 @@ TEST(SocketIO, TakesOnlySuccessForSuccess) {
       {"500 what?\r\n", kSmtpRefused},
       {"hello there\r\n", kSmtpRefused},
       {"250\r\n", kSmtpRefused},
+      {"250-one\r\n250-tw", kSmtpRefused},
       {"", kSmtpRefused},
   };
   for (const Case& c : cases) {
@@ -94,7 +95,8 @@ TEST(SocketIO, GoesThroughASocksProxy) {
   };
   const Case cases[] = {
       {"192.0.2.7", "\5\1\0\1\xC0\0\2\7\0\x6E"s, "\5\0\0\1\0\0\0\0\0\0+OK hello\r\n"s, true},
-      {"mail.example", "\5\1\0\3\x0Cmail.example\0\x6E"s, "\5\0\0\1\0\0\0\0\0\0+OK hello\r\n"s, true},
+      {"mail.example", "\5\1\0\3\x0Cmail.example\0\x6E"s, "\5\0\0\1\0\0\0\0\0\0+OK hello\r\n"s,
+       true},
       {"mail.example", "\5\1\0\3\x0Cmail.example\0\x6E"s, "\5\0\0\3\2ab\0\0+OK hello\r\n"s, true},
       {"mail.example", "\5\1\0\3\x0Cmail.example\0\x6E"s, "\5\5\0\1\0\0\0\0\0\0"s, false},
   };
@@ -124,8 +126,8 @@ TEST(SocketIO, RecordsTheConversation) {
     connection.Write("QUIT\r\n");
   }
   const std::string trace = directory.Read("mail/trace");
-  for (const char* entry : {"---", "Connection established(127.0.0.1:", "<--", "\r\n+OK\r\n\r\n", "-->",
-                            "\r\nQUIT\r\n\r\n", "\r\nConnection Closed.\r\n\r\n"})
+  for (const char* entry : {"---", "Connection established(127.0.0.1:", "<--", "\r\n+OK\r\n\r\n",
+                            "-->", "\r\nQUIT\r\n\r\n", "\r\nConnection Closed.\r\n\r\n"})
     EXPECT_NE(trace.find(entry), trace.npos) << entry << " in " << trace;
 }
 
