@@ -116,6 +116,34 @@ TEST_F(StoresTest, AreReadOrWrittenAsTheRequestTells) {
             "3");
 }
 
+TEST_F(StoresTest, LieBelowTheFolderOfData) {
+  const struct {
+    const char* name;
+    uint32_t id;
+    const char* path;
+  } cases[] = {
+      {"Calendar", 0, "calendar.odbx"},
+      {"Personal", 7, "personal/7.odbx"},
+      {"Message\\Message1", 0, "message/message1.odbx"},
+      {"", 0, "refused"},
+      {"/etc/passwd", 0, "refused"},
+      {"\\\\server\\x", 0, "refused"},
+      {"a/../../x", 0, "refused"},
+      {"a//b", 0, "refused"},
+      {"a/", 7, "refused"},
+  };
+  for (const auto& [name, id, path] : cases) {
+    const std::string answer = Get([&] {
+      try {
+        return System().MakeDatabasePath(name, id).MidFrom(GetDataDirectory().GetLength() + 1);
+      } catch (const HInvalidArgumentException&) {
+        return HString("refused");
+      }
+    });
+    EXPECT_EQ(answer, path) << name;
+  }
+}
+
 std::map<std::string, std::string> ReadStores(const Installation& installation) {
   std::map<std::string, std::string> stores;
   const std::string folder = installation.Path() + "xn5/data";
@@ -241,6 +269,22 @@ TEST_F(StoresTest, AreWaitedForTenSeconds) {
   short_holder.Wait();
   long_holder.Wait();
   EXPECT_EQ(Get(GetNumbers), ";2;1;");
+}
+
+// While a request talks to a mail server, others go on.
+TEST_F(StoresTest, AClosedMainStoreIsFreeForOthers) {
+  Browser ann(installation_);
+  ann.Post(kAnn, WhoAmI);
+  EXPECT_EQ(ann.Post("",
+                     [this] {
+                       System().CloseDatabase();
+                       Post([] {
+                         FindUser("Ann")->SetProperty("Name", "Anne");
+                         return HString();
+                       });
+                       return WhoAmI();
+                     }),
+            "Anne");
 }
 
 TEST_F(StoresTest, SavingOnTheWayIsForgottenWhenTheRequestFails) {
