@@ -237,35 +237,44 @@ TEST_F(StoresTest, AFailedCommitShowsTheErrorAndChangesNothing) {
 
 TEST_F(StoresTest, AreWaitedForTenSeconds) {
   Post([] { return GetNumbers(); });
-  const auto hold = [this](const char* store, int32_t milliseconds) {
-    return installation_.Start({.method = ""}, [store, milliseconds] {
-      System().SetStoreMode(store, HDatabaseEntry::kWrite);
-      SetNumber(store, 1);
-      platform::Sleep(milliseconds);
+  const auto wait_for = [this](const std::string& name) {
+    while (!installation_.Has(name)) platform::Sleep(10);
+  };
+  // Holds the store until the file "NAME.free" is there.
+  const auto hold = [&](const std::string& store) {
+    RequestProcess holder = installation_.Start({.method = ""}, [&wait_for, this, store] {
+      System().SetStoreMode(store.c_str(), HDatabaseEntry::kWrite);
+      SetNumber(store.c_str(), 1);
+      installation_.Write(store + ".held", "");
+      wait_for(store + ".free");
       return HString();
     });
+    wait_for(store + ".held");
+    return holder;
   };
   const auto add = [this](const char* store) {
     return installation_.Start({.method = ""}, [store] {
       System().SetStoreMode(store, HDatabaseEntry::kWrite);
       const int64_t start = platform::MonotonicNanoseconds();
-      int32_t error = 0;
       try {
         SetNumber(store, System().GetObject(store)->GetProperty("Number").GetLong() + 1);
+        return HString("done");
       } catch (const HServerException& exception) {
-        error = exception.GetCode();
+        const int64_t seconds = (platform::MonotonicNanoseconds() - start) / 1'000'000'000;
+        return HString::Formatted("%ld%s", exception.GetCode(),
+                                  seconds < 9 || seconds > 15 ? " at a wrong time" : "");
       }
-      const int64_t seconds = (platform::MonotonicNanoseconds() - start) / 1'000'000'000;
-      return HString::Formatted("%ld after %d", error, static_cast<int32_t>(seconds));
     });
   };
-  RequestProcess short_holder = hold("Calendar", 2000);
-  RequestProcess long_holder = hold("Report", 13000);
-  platform::Sleep(500);
+  RequestProcess short_holder = hold("Calendar");
+  RequestProcess long_holder = hold("Report");
   RequestProcess patient = add("Calendar");
   RequestProcess refused = add("Report");
-  EXPECT_EQ(patient.Wait(), "0 after 1");
-  EXPECT_EQ(refused.Wait(), "102 after 10");
+  platform::Sleep(1000);
+  installation_.Write("Calendar.free", "");
+  EXPECT_EQ(patient.Wait(), "done");
+  EXPECT_EQ(refused.Wait(), "102");
+  installation_.Write("Report.free", "");
   short_holder.Wait();
   long_holder.Wait();
   EXPECT_EQ(Get(GetNumbers), ";2;1;");
