@@ -106,7 +106,7 @@ void HSQLiteDatabase::Connect(int32_t access_mode) {
     connection_ = &own_;
     own_.stores = {this};
     // Also for reading: SQLite must be able to mend what a killed process has left.
-    if (!own_.IsOpen()) {
+    if (!own_.IsOpen()) {  // or it holds a copy in memory
       Check(own_.Open(path_, SQLITE_OPEN_READWRITE),
             reads ? "Failed to open database, access mode is readonly"
                   : "Failed to open database, access mode is readwrite");
@@ -150,6 +150,7 @@ void HSQLiteDatabase::ReserveFile() {
 }
 
 HTarget* HSQLiteDatabase::LoadRoot() {
+  if (committed_version_) committed_version_ = GetDataVersion();
   const Use sequence{GetStatement(kSequence)};
   const int code = sequence.statement.Step();
   Check(code, "Failed to read last OID");
@@ -369,18 +370,18 @@ bool HSQLiteDatabase::ModifyAllObjects(const ObjectCallback& callback) {
 
 bool HSQLiteDatabase::OpenInMemory() {
   if (!IsOpen()) return false;
+  const HString path = path_;
+  HSQLiteConnection copy;
   try {
-    HNewStore copy;
-    CopyRecordsTo(copy);
-    if (!Close()) return false;
-    own_.TakeOver(copy.GetConnection());
-    Connect(kReadOnly);
-    return true;
+    HNewStore store;
+    CopyRecordsTo(store);
+    copy.TakeOver(store.GetConnection());
   } catch (const HException& exception) {
-    Report(kOpen, exception);
-    if (connection_ && !IsOpen()) Disconnect(nullptr);
-    return false;
+    return Report(kOpen, exception);
   }
+  if (!Close()) return false;
+  own_.TakeOver(copy);
+  return Open(path, kReadOnly);
 }
 
 bool HSQLiteDatabase::Reorganize(const HString& path, HDatabaseException* error) {

@@ -41,6 +41,8 @@ class FailingDisk {
         });
   }
 
+  static bool HasFailed() { return changes_left_ < 0; }
+
  private:
   // Whether the disk is full now.
   static bool CountChange() {

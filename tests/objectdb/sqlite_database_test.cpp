@@ -9,10 +9,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "failing_disk.h"
 #include "objectdb/class_registry.h"
 #include "objectdb/odb_database.h"
 #include "objectdb/target.h"
-#include "failing_disk.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -182,6 +182,15 @@ TEST_F(SQLiteStore, SharesOneFinalCommitWithItsNeighbours) {
   EXPECT_FALSE(stores[2].IsOpen());
   EXPECT_EQ(ReadNumber("it`s c"), 200);
 
+  // So are stores that open only now, new ones too.
+  ASSERT_TRUE(other.Create(Path("late"), kWrite)) << other.GetErrorText();
+  EXPECT_TRUE(other.Close()) << other.GetErrorText();
+  ASSERT_TRUE(other.Open(Path("late"), kWrite, nullptr, 0, &transaction)) << other.GetErrorText();
+  SetNumber(other, 300);
+  EXPECT_TRUE(other.Commit());
+  EXPECT_EQ(ReadNumber("late"), 300);
+  EXPECT_TRUE(other.Close()) << other.GetErrorText();
+
   for (HSQLiteDatabase& store : stores) EXPECT_TRUE(store.Close()) << store.GetErrorText();
   transaction.EndLending();
   EXPECT_FALSE(std::filesystem::exists(folder / "transaction"));
@@ -297,48 +306,57 @@ TEST_F(SQLiteStore, IsMadeOfASingleFileStore) {
   EXPECT_FALSE(store.ConvertFromOdb(Path("a"), Path("b")));
 }
 
-// Runs the steps in a process of their own.
+// Runs the steps in a process of their own, which ends with their answer.
 template <class Steps>
 pid_t Start(const Steps& steps) {
   const pid_t child = fork();
-  if (child == 0) _exit(steps() ? 0 : 1);
+  if (child == 0) _exit(steps());
   return child;
 }
 
-// Waits for its end: 0 when the steps succeeded, 1 when they did not, -1 when it was killed.
+// Waits for that answer; -1 when the process was killed.
 int Wait(pid_t child) {
   int status;
   waitpid(child, &status, 0);
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-TEST_F(SQLiteStore, ChangesAllStoresOrNoneWhereverTheCommitIsCutOff) {
-  constexpr int kStores = 12;
-  const auto name = [](int i) { return std::string(1, static_cast<char>('a' + i)); };
-  for (int i = 0; i < kStores; ++i) Create(name(i));
+class SQLiteCommit : public SQLiteStore, public ::testing::WithParamInterface<DiskFault> {};
 
-  bool finished = false;
+TEST_P(SQLiteCommit, ChangesAllStoresOrNoneWhereverItIsCutOff) {
+  enum { kDone, kRefused, kDoneAllTheSame, kNotOpened };
+  const int count = GetParam() == DiskFault::kKilled ? 12 : 3;
+  const auto name = [](int i) { return std::string(1, static_cast<char>('a' + i)); };
+  for (int i = 0; i < count; ++i) Create(name(i));
+
   int32_t before = 0;
-  for (int step = 0; !finished; ++step) {
+  bool was_cut_off = true;
+  for (int step = 1; was_cut_off; ++step) {
     const int result = Wait(Start([&] {
-      HSQLiteDatabase stores[kStores];
-      for (int i = 0; i < kStores; ++i) {
-        if (!stores[i].Open(Path(name(i)), kWrite, nullptr, 0, &transaction)) return false;
-        SetNumber(stores[i], step + 1);
+      std::vector<HSQLiteDatabase> stores(static_cast<size_t>(count));
+      for (int i = 0; i < count; ++i) {
+        if (!stores[i].Open(Path(name(i)), kWrite, nullptr, 0, &transaction)) return kNotOpened;
+        SetNumber(stores[i], step);
       }
       HSQLiteDatabase::SetFinalCommitPhase(true);
-      FailingDisk::Allow(step, DiskFault::kKilled);
-      return stores[3].Commit();
+      FailingDisk::Allow(step - 1, GetParam());
+      const bool answer = stores[1].Commit();
+      return !answer ? kRefused : FailingDisk::HasFailed() ? kDoneAllTheSame : kDone;
     }));
-    ASSERT_NE(result, 1);
-    finished = result == 0;
+    ASSERT_NE(result, kNotOpened);
+    was_cut_off = result != kDone;
     const int32_t number = ReadNumber(name(0));
-    ASSERT_TRUE(number == before || number == step + 1) << number << " at step " << step;
-    for (int i = 1; i < kStores; ++i) ASSERT_EQ(ReadNumber(name(i)), number) << "step " << step;
+    const bool is_done = number == step;
+    ASSERT_TRUE(is_done || number == before) << number << " at step " << step;
+    for (int i = 1; i < count; ++i) ASSERT_EQ(ReadNumber(name(i)), number) << "step " << step;
+    // Who lives to hear the answer can rely on it.
+    ASSERT_TRUE(result < 0 || is_done == (result != kRefused)) << "step " << step;
     before = number;
-    EXPECT_TRUE(!finished || step > 3 * kStores);
+    ASSERT_TRUE(was_cut_off || step > 3 * count);
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(, SQLiteCommit, ::testing::Values(DiskFault::kKilled, DiskFault::kFull));
 
 TEST_F(SQLiteStore, LosesNothingBetweenTwoWriters) {
   constexpr int kTimes = 1000;
@@ -352,8 +370,8 @@ TEST_F(SQLiteStore, LosesNothingBetweenTwoWriters) {
     }
     return true;
   };
-  const pid_t together = Start([&] { return count(&transaction); });
-  const pid_t alone = Start([&] { return count(nullptr); });
+  const pid_t together = Start([&] { return !count(&transaction); });
+  const pid_t alone = Start([&] { return !count(nullptr); });
   EXPECT_EQ(Wait(together), 0);
   EXPECT_EQ(Wait(alone), 0);
   EXPECT_EQ(ReadNumber("a"), 2 * kTimes);
@@ -370,8 +388,8 @@ TEST_F(SQLiteStore, EndsWithBusyWhereTwoWaitForEachOther) {
     return stores[1].Open(Path(second), kWrite, &error, 1, &transaction) ||
            error.GetCause() == kFileErrorLockViolation;
   };
-  const pid_t other = Start([&] { return open_both("b", "a"); });
-  EXPECT_EQ(Wait(Start([&] { return open_both("a", "b"); })), 0);
+  const pid_t other = Start([&] { return !open_both("b", "a"); });
+  EXPECT_EQ(Wait(Start([&] { return !open_both("a", "b"); })), 0);
   EXPECT_EQ(Wait(other), 0);
 }
 
