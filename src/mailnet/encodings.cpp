@@ -27,11 +27,12 @@ void DecodeEscapes(CByteBuffer& out, std::string_view text, char escape) {
   }
 }
 
-// Moves a position back to the start of its character.
-size_t AlignToCharacter(std::string_view text, size_t position) {
-  if (position >= text.size()) return text.size();
-  while (position > 0 && Utf8IsTrail(text[position])) --position;
-  return position;
+// The start of a character about halfway between the starts of two others; 0 for neighbours.
+size_t FindMiddle(std::string_view text, size_t low, size_t high) {
+  size_t middle = low + (high - low) / 2;
+  while (middle > low && Utf8IsTrail(text[middle])) --middle;
+  if (middle == low) middle += Utf8Length(text[low]);
+  return middle < high ? middle : 0;
 }
 
 }  // namespace
@@ -94,29 +95,28 @@ bool CharsetEncoder::CanEncode(std::string_view text) const {
   return ConvertToCharset(text, converter_.get(), bytes, true, &unmappable) && !unmappable;
 }
 
+std::string CharsetEncoder::Encode(std::string_view text) const {
+  if (!converter_) return std::string(text);
+  HByteString bytes;
+  ConvertToCharset(text, converter_.get(), bytes, false);
+  return std::string(bytes.View());
+}
+
 std::string CharsetEncoder::EncodeHead(std::string_view& text, size_t limit) const {
-  const auto encode = [this, text](size_t size) {
-    if (!converter_) return std::string(text.substr(0, size));
-    HByteString bytes;
-    ConvertToCharset(text.substr(0, size), converter_.get(), bytes, false);
-    return std::string(bytes.View());
-  };
-  // No character takes more than four times its bytes in another charset, so more text than that
-  // never fits. The longest head that does is searched by halves.
-  size_t fitting = std::min<size_t>(text.empty() ? 0 : Utf8Length(text[0]), text.size());
-  size_t end = limit < text.size() / 4 ? AlignToCharacter(text, limit * 4) : text.size();
-  std::string head = encode(std::max(end, fitting));
-  if (head.size() <= limit || end <= fitting) {
-    fitting = std::max(end, fitting);
-  } else {
-    while (true) {
-      size_t middle = AlignToCharacter(text, fitting + (end - fitting) / 2);
-      if (middle <= fitting) middle = fitting + Utf8Length(text[fitting]);
-      if (middle >= end) break;
-      (encode(middle).size() <= limit ? fitting : end) = middle;
-    }
-    head = encode(fitting);
+  // A character takes at least a quarter of its bytes in any charset.
+  const bool may_fit = text.size() / 4 <= limit;
+  std::string head = may_fit ? Encode(text) : std::string();
+  if (may_fit && head.size() <= limit) {
+    text = {};
+    return head;
   }
+  // The longest head that fits lies between these two and is searched by halves.
+  size_t fitting = std::min<size_t>(Utf8Length(text[0]), text.size());
+  size_t too_long = may_fit ? text.size() : limit * 4 + 4;
+  while (const size_t middle = FindMiddle(text, fitting, too_long)) {
+    (Encode(text.substr(0, middle)).size() <= limit ? fitting : too_long) = middle;
+  }
+  head = Encode(text.substr(0, fitting));
   text.remove_prefix(fitting);
   return head;
 }

@@ -39,7 +39,7 @@ class CharsetEncoder {
   // Cuts off the head of the text and answers it in the charset: as many whole characters as
   // `limit` bytes hold, but at least one. Characters that the charset lacks are replaced.
   std::string EncodeHead(std::string_view& text, size_t limit) const;
-  std::string Encode(std::string_view text) const { return EncodeHead(text, SIZE_MAX); }
+  std::string Encode(std::string_view text) const;
 
  private:
   HString name_;

@@ -2,8 +2,11 @@
 
 #include <unistd.h>
 
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "../foundation/temp_directory.h"
@@ -43,7 +46,7 @@ class MailServers {
     }
     directory.Write("users", "hanako:{PLAIN}himitsu\n");
     directory.Write("dovecot.conf", MakeConfiguration());
-    dovecot_process_ = StartServer({"dovecot", "-F", "-c", directory / "dovecot.conf"});
+    dovecot_process_ = StartServer({"/usr/sbin/dovecot", "-F", "-c", directory / "dovecot.conf"});
     for (const uint16_t port : std::initializer_list<uint16_t>{pop3, pop3s, smtp, smtps, sink})
       WaitForServer(port);
   }
@@ -59,40 +62,27 @@ class MailServers {
  private:
   std::string MakeConfiguration() const {
     const bool root = getuid() == 0;
-    const std::string user = std::to_string(root ? 65534 : getuid());
-    const std::string group = std::to_string(root ? 65534 : getgid());
-    const std::string own = directory / "";
-    const auto listener = [](const char* name, uint16_t port, bool ssl) {
-      return std::string("  inet_listener ") + name + " {\n    port = " + std::to_string(port) +
-             (ssl ? "\n    ssl = yes" : "") + "\n  }\n";
+    const std::pair<std::string, std::string> values[] = {
+        {"@DIRECTORY@", directory / ""},
+        {"@UID@", std::to_string(root ? 65534 : getuid())},
+        {"@GID@", std::to_string(root ? 65534 : getgid())},
+        {"@POP3@", pop3.ToString()},
+        {"@POP3S@", pop3s.ToString()},
+        {"@SMTP@", smtp.ToString()},
+        {"@SMTPS@", smtps.ToString()},
+        {"@SINK@", sink.ToString()},
     };
-    std::string text =
-        "protocols = pop3 submission\nlisten = 127.0.0.1\nbase_dir = " + own +
-        "run\nstate_dir = " + own + "run\nlog_path = " + own +
-        "dovecot.log\nssl = yes\nssl_cert = <" + own + "certificate.pem\nssl_key = <" + own +
-        "key.pem\ndisable_plaintext_auth = no\nauth_failure_delay = "
-        "0\nauth_mechanisms = plain login cram-md5 apop\n"
-        "mail_location = maildir:" +
-        own +
-        "mail/%u\nfirst_valid_uid = 0\nfirst_valid_gid = 0\n"
-        "passdb {\n  driver = passwd-file\n  args = " +
-        own +
-        "users\n}\n"
-        "userdb {\n  driver = static\n  args = uid=" +
-        user + " gid=" + group + " home=" + own +
-        "home\n}\nsubmission_relay_host = 127.0.0.1\nsubmission_relay_port = " + sink.ToString() +
-        "\nservice anvil {\n  unix_listener anvil-auth-penalty {\n    mode = 0\n  "
-        "}\n}\nservice pop3-login {\n" +
-        listener("pop3", pop3, false) + listener("pop3s", pop3s, true) +
-        "}\nservice submission-login {\n" + listener("submission", smtp, false) +
-        listener("submissions", smtps, true) + "}\n";
-    if (!root) {
-      const std::string name = RunProgram({"id", "-un"});
-      text += "default_internal_user = " + name + "default_login_user = " + name +
-              "default_internal_group = " + RunProgram({"id", "-gn"});
-      for (const char* service : {"anvil", "pop3-login", "submission-login", "stats"})
-        text += std::string("service ") + service + " {\n  chroot =\n}\n";
-    }
+    std::ifstream file(GetTestFile("dovecot.conf"));
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    for (const auto& [name, value] : values)
+      for (size_t i; (i = text.find(name)) != text.npos;) text.replace(i, name.size(), value);
+    if (root) return text;
+    // Without root's rights everything runs as the one user there is.
+    const std::string user = RunProgram({"id", "-un"});
+    text += "default_internal_user = " + user + "default_login_user = " + user +
+            "default_internal_group = " + RunProgram({"id", "-gn"});
+    for (const char* service : {"anvil", "pop3-login", "submission-login", "stats"})
+      text += std::string("service ") + service + " {\n  chroot =\n}\n";
     return text;
   }
 
