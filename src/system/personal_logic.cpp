@@ -72,8 +72,8 @@ HTarget& HPersonalLogic::GetFreeFileEntry() {
   HObject* files =
       GetOrCreateObject(&draft, "Files", HInterfaceKind::kCollection, HContainerList::kClassName);
   HSystem& system = GetCurrentSystem();
-  for (HIterator* all = AsCollection(files)->GetIterator(); all->HasNext();) {
-    HTarget* entry = AsTarget(all->Next());
+  for (HListWalk all(AsCollection(files)); HObject* file = all.Next();) {
+    HTarget* entry = AsTarget(file);
     if (!entry) continue;
     if (entry->GetProperties().IsEmpty()) return *entry;
     if (entry->GetProperty("TimeStamp").GetLong() < system.GetRequestTime() - kDay) {

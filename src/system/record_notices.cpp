@@ -41,8 +41,7 @@ HObject* TakeNotice() {
 }  // namespace
 
 HTarget* HPersonalLogic::FindRecordNotice(uint32_t library, uint32_t record) {
-  for (HIterator* all = GetNoticesOf(library).GetIterator(); all->HasNext();) {
-    HObject* notice = all->Next();
+  for (HListWalk notices(&GetNoticesOf(library)); HObject* notice = notices.Next();) {
     const HValue number = notice->GetProperty("RNumber");
     if (!number.IsEmpty() && number.GetDWord() == record) return AsTarget(notice);
   }

@@ -7,7 +7,7 @@
 #include "foundation/named_table.h"
 #include "foundation/properties.h"
 #include "foundation/text_checks.h"
-#include "objectdb/collection.h"
+#include "objectdb/container_list.h"
 #include "objectdb/target.h"
 #include "server/input.h"
 #include "server/named_objects.h"
@@ -34,10 +34,9 @@ std::optional<int64_t> GetSecondsLeft(int32_t time_stamp, bool respect) {
 
 uint32_t FindIdByName(const char* table, HString name) {
   name.Trim();
-  HCollection* objects = AsCollection(GetCurrentSystem().GetObject(table));
-  if (!objects || name.IsEmpty()) return 0;
-  for (HIterator* all = objects->GetIterator(); all->HasNext();) {
-    HObject* object = all->Next();
+  if (name.IsEmpty()) return 0;
+  HListWalk objects(AsCollection(GetCurrentSystem().GetObject(table)));
+  while (HObject* object = objects.Next()) {
     if (IsSameName(object->GetProperty("Name").GetString().View(), name.View())) {
       return object->GetOID();
     }
@@ -116,12 +115,9 @@ bool HSystemLogic::IsAllowedURLScheme(const HString& address, bool use_extra_lis
   if (scheme.empty() || std::ranges::any_of(kSchemes, is_scheme)) return true;
 
   HObject* config = use_extra_list ? GetConfig() : nullptr;
-  HCollection* extra = config ? AsCollection(config->GetObject("ExtraWhiteList")) : nullptr;
-  if (!extra) return false;
-  for (HIterator* all = extra->GetIterator(); all->HasNext();) {
-    if (is_scheme(all->Next()->GetProperty("Name").GetString().SpanExcluding(":").View())) {
-      return true;
-    }
+  HListWalk extra(config ? AsCollection(config->GetObject("ExtraWhiteList")) : nullptr);
+  while (HObject* allowed = extra.Next()) {
+    if (is_scheme(allowed->GetProperty("Name").GetString().SpanExcluding(":").View())) return true;
   }
   return false;
 }

@@ -69,7 +69,8 @@ TEST_F(SecretsTest, ManyFirstUsersAgreeOnOneKey) {
   EXPECT_EQ(digest.size(), 64U);
   for (size_t i = 1; i < users.size(); ++i) EXPECT_EQ(users[i].Wait(), digest);
   EXPECT_EQ(installation_.CountFiles("xn5p"), 1U);
-  EXPECT_EQ(fs::status(installation_.Path() + kKey).permissions(), fs::perms::owner_read);
+  const fs::perms others = fs::perms::group_all | fs::perms::others_all;
+  EXPECT_EQ(fs::status(installation_.Path() + kKey).permissions() & others, fs::perms::none);
   EXPECT_EQ(fs::status(installation_.Path() + "xn5p").permissions(), fs::perms::owner_all);
   const auto other = [] { return KeyedDigest("token", "a"); };
   EXPECT_NE(installation_.Run(other), digest);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/named_table.h"
-#include "objectdb/collection.h"
+#include "objectdb/container_list.h"
 #include "server/system.h"
 
 namespace {
@@ -56,10 +56,8 @@ bool HAccess::IsLoginUserDenied(int32_t level) {
 bool HAccess::IsUserDenied(int32_t level, HObject* user) {
   if (!user) return true;
   if (Gives(user->GetOID(), level)) return false;
-  HCollection* groups = GetLinked(user, "Groups");
-  if (!groups) return true;
-  for (HIterator* all = groups->GetIterator(); all->HasNext();) {
-    if (Gives(all->Next()->GetOID(), level)) return false;
+  for (HListWalk groups(GetLinked(user, "Groups")); HObject* group = groups.Next();) {
+    if (Gives(group->GetOID(), level)) return false;
   }
   return true;
 }
