@@ -31,6 +31,8 @@ bool HQXDataSystem::HasDatabaseAccess(int32_t right, uint32_t library, uint32_t 
 
 void HQXDataSystem::CheckDatabaseAccess(int32_t right, uint32_t library, uint32_t record,
                                         uint32_t user) const {
+  // A question for nothing must not pass for a right.
+  if (!(right & (kMayRead | kMayWrite | kMayCreate | kMayDelete))) throw HServerException(101);
   for (const auto& each : kRights) {
     if ((right & each.right) && !HasDatabaseAccess(each.right, library, record, user)) {
       throw HQXException(each.error);

@@ -175,6 +175,12 @@ TEST_F(LibrariesTest, PagesAskForRightsToARecord) {
   for (const auto& [word, query, answer] : cases) {
     EXPECT_EQ(Get(access(word), query), answer) << word << ' ' << query;
   }
+  EXPECT_EQ(Get([] {
+              GetSystemHooks().has_database_access = MayUse;
+              System().CheckDatabaseAccess(0, 5, 1, 0);
+              return HString("passed");
+            }),
+            "error 101");
   Browser ann(installation_);
   ann.Post("_Login=1&_Name=Ann&Password=secret", WhoAmI);
   EXPECT_EQ(ann.Get(access("Delete"), "DID=5&RID=1"), "1");
