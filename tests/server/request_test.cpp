@@ -126,6 +126,8 @@ TEST_F(RequestTest, AnErrorLeavesNoHalfPage) {
   EXPECT_THAT(Get("p=nowhere"), AllOf(StartsWith("Status: 404"), HasSubstr("sorry 302")));
   pages_["er"] = [](const HProperties&) { throw 7; };
   EXPECT_THAT(Get("p=fail"), HasSubstr("Error : 13722"));
+  directory_.Write("qx.ini", "[Server]\nHosted=1\n");
+  EXPECT_THAT(Get("p=fail"), StartsWith("Status: 520 Tarvex Error\r\n"));
 }
 
 TEST_F(RequestTest, NothingOfAFailedRequestLooksLikeSuccess) {

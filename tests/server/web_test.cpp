@@ -140,13 +140,14 @@ const Pages kWebPages{
     {"upload",
      [](const HProperties&) {
        WriteOutput(
-           "<script>const form = new FormData();"
+           "<script>const form = new FormData(), request = new XMLHttpRequest();"
            "form.append('UseIFrame', 1);"
            "form.append('file', new Blob([new Uint8Array(200 << 20)]), 'large.bin');"
-           "fetch('?p=store', {method: 'POST', body: form}).then(answer => answer.text())"
-           ".then(text => document.title = text);</script>");
+           "request.open('POST', '?p=store', false);"
+           "request.send(form);"
+           "document.title = request.responseText;</script>");
      }},
-    // Tells how many MB this process needed at most.
+    // Tells whether this process needed room for the whole upload.
     {"store",
      [](const HProperties&) {
        HFileItem& item = HMultiPart::GetInstance().Require("file");
