@@ -4,7 +4,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <regex>
 #include <vector>
 
 #include "foundation/request_context.h"
@@ -55,14 +54,14 @@ TEST_F(OperationLog, WritesWhatTheSettingsAskFor) {
   platform::UnsetEnvironment("SCRIPT_NAME");
   platform::UnsetEnvironment("QUERY_STRING");
 
-  const std::string common =
-      "2019-11-06 10:20:30,3000000000,\"\x8E\x52\x93\x63,\r\nERROR,forged\","
-      "\"mobigate?p=vsfl&a=****&Password=****&q=a,b\",192.0.2.1,";
-  const std::regex time("2019-11-06 10:2\\d:\\d\\d");  // the clock goes on
-  EXPECT_EQ(std::regex_replace(directory_.Read("xn5/log/system/20191106.log"), time,
-                               "2019-11-06 10:20:30"),
-            "NOTIFY,Cabinet,FileRemove," + common + "\"say \"\"&#233;\"\"\"\r\n" +
-                "ERROR,Trash,Empty," + common + "\r\n");
+  const std::string written = directory_.Read("xn5/log/system/20191106.log");
+  const std::string time = written.substr(std::string("NOTIFY,Cabinet,FileRemove,").size(), 19);
+  EXPECT_EQ(time.substr(0, 15), "2019-11-06 10:2");  // the clock goes on
+  const std::string common = time +
+                             ",3000000000,\"\x8E\x52\x93\x63,\r\nERROR,forged\","
+                             "\"mobigate?p=vsfl&a=****&Password=****&q=a,b\",192.0.2.1,";
+  EXPECT_EQ(written, "NOTIFY,Cabinet,FileRemove," + common + "\"say \"\"&#233;\"\"\"\r\n" +
+                         "ERROR,Trash,Empty," + common + "\r\n");
 }
 
 TEST_F(OperationLog, KeepsEveryLineOfProcessesThatWriteAtOnce) {
