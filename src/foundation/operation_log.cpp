@@ -19,6 +19,14 @@ namespace {
 constexpr const char* kLevelNames[] = {"DEBUG", "INFO", "NOTIFY", "WARN", "ERROR"};
 constexpr int32_t kMinimumLevel = kOperationNotify;
 
+// How long the files of a day stay.
+struct Age {
+  int days;
+  int months;
+};
+constexpr Named<Age> kStoreLimits[] = {
+    {"1d", {1, 0}}, {"3d", {3, 0}}, {"1w", {7, 0}}, {"1m", {0, 1}}, {"3m", {0, 3}}};
+
 bool suppressed = false;
 bool at_work = false;
 
@@ -182,36 +190,26 @@ void HOperationLogger::RemoveSection(const char* section) {
 
 bool HOperationLogger::SaveSettings() {
   if (!modified_) return true;
-  modified_ = false;
   try {
     HFileException error;
-    return CreateDirectoryPath(user_directory_ + "xn5/data/log", true) &&
-           settings_.Save(nullptr, &error);
+    modified_ = !CreateDirectoryPath(user_directory_ + "xn5/data/log", true) ||
+                !settings_.Save(HString(), &error);
   } catch (const HException&) {
-    return false;
   }
+  return !modified_;
 }
 
 bool HOperationLogger::GetCutoffDate(HDate& date) {
   const HString limit = GetStoreLimit();
-  HDate today;
-  today.SetToday();
-  if (IsSameName(limit, "1d")) {
-    today.PrevDay();
-  } else if (IsSameName(limit, "3d")) {
-    for (int i = 0; i < 3; ++i) today.PrevDay();
-  } else if (IsSameName(limit, "1w")) {
-    today.PrevWeekDay(-1);
-  } else if (IsSameName(limit, "1m")) {
-    today = MonthsBefore(today, 1);
-  } else if (IsSameName(limit, "3m")) {
-    today = MonthsBefore(today, 3);
-  } else if (limit == "00") {
-    today = HDate();
-  } else {
-    return false;
+  if (limit == "00") {
+    date = HDate();
+    return true;
   }
-  date = today;
+  const Age* age = FindNamed(kStoreLimits, limit);
+  if (!age) return false;
+  date.SetToday();
+  for (int i = 0; i < age->days; ++i) date.PrevDay();
+  if (age->months) date = MonthsBefore(date, age->months);
   return true;
 }
 

@@ -16,18 +16,12 @@ TEST(SocketIO, TakesOnlySuccessForSuccess) {
     MailError error;
   };
   const Case cases[] = {
-      {"220 ready\r\n", kMailNoError},
-      {"250-one\r\n250-two\r\n250 three\r\n", kMailNoError},
-      {"354 go on\r\n", kMailNoError},
-      {"421 bye\r\n", kSmtpNotAvailable},
-      {"450 busy\r\n", kSmtpMailboxRefused},
-      {"550-no\r\n550 no\r\n", kSmtpMailboxRefused},
-      {"535 who?\r\n", kSmtpLoginRefused},
-      {"500 what?\r\n", kSmtpRefused},
-      {"hello there\r\n", kSmtpRefused},
-      {"250\r\n", kSmtpRefused},
-      {"250-one\r\n250-tw", kSmtpRefused},
-      {"", kSmtpRefused},
+      {"220 ready\r\n", kMailNoError},       {"250-one\r\n250-two\r\n250 three\r\n", kMailNoError},
+      {"354 go on\r\n", kMailNoError},       {"421 bye\r\n", kSmtpNotAvailable},
+      {"450 busy\r\n", kSmtpMailboxRefused}, {"550-no\r\n550 no\r\n", kSmtpMailboxRefused},
+      {"535 who?\r\n", kSmtpLoginRefused},   {"500 what?\r\n", kSmtpRefused},
+      {"hello there\r\n", kSmtpRefused},     {"250\r\n", kSmtpRefused},
+      {"250-one\r\n250-tw", kSmtpRefused},   {"", kSmtpRefused},
   };
   for (const Case& c : cases) {
     ScriptedServer server({c.reply});
@@ -71,17 +65,9 @@ TEST(SocketIO, WaitsNoLongerThanAllowedAndSurvivesAPeerThatWentAway) {
   EXPECT_EQ(connection.GetLastError(), kMailNetworkFailure);
   EXPECT_FALSE(connection.IsConnected());
 
-  const int listener = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t size = sizeof address;
-  bind(listener, reinterpret_cast<sockaddr*>(&address), size);
-  listen(listener, 1);
-  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
-  ASSERT_TRUE(connection.ConnectDirect("127.0.0.1", ntohs(address.sin_port)));
-  close(accept(listener, nullptr, nullptr));
-  close(listener);
+  const Listener listener;
+  ASSERT_TRUE(connection.ConnectDirect("127.0.0.1", listener.GetPort()));
+  close(listener.Accept());
   while (connection.Write("x")) platform::Sleep(1);  // a signal would end the test here
   EXPECT_EQ(connection.GetLastError(), kMailNetworkFailure);
 }
