@@ -107,9 +107,7 @@ int ParseNcrAt(std::string_view text, HString& out) {
   if (character.empty()) return 0;
   const char* const text_end = text.data() + text.size();
   // Letters and digits that run on behind the number are taken for a part of it.
-  end = std::find_if_not(end, text_end, [](char byte) {
-    return IsAsciiUpper(byte) || IsAsciiLower(byte) || (byte >= '0' && byte <= '9');
-  });
+  end = std::find_if_not(end, text_end, IsAsciiLetterOrDigit);
   if (end != text_end && *end == ';') ++end;
   out.Assign(character);
   return static_cast<int>(end - text.data());

@@ -7,18 +7,13 @@
 #include "foundation/charset.h"
 #include "foundation/file.h"
 #include "foundation/named_table.h"
+#include "foundation/text_checks.h"
 #include "platform/file_system.h"
 
 namespace {
 
 constexpr char kCoding[] = "coding: utf-8";
 constexpr std::string_view kBlanks = "\t\n\v\f\r ";
-
-std::string_view Trim(std::string_view text) {
-  const size_t start = text.find_first_not_of(kBlanks);
-  if (start == std::string_view::npos) return {};
-  return text.substr(start, text.find_last_not_of(kBlanks) + 1 - start);
-}
 
 // Reads a key or value up to the stop character, a comment, a closing quotation mark or the end,
 // and answers where that stands. Plain text may run into one quoted part, which ends the token.
@@ -31,7 +26,7 @@ size_t ReadToken(std::string_view text, char stop, std::string& token) {
       if (c == '"' || c == '\'') {
         quote = c;
       } else if (c == ';' || (stop && c == stop)) {
-        token = std::string(Trim(token));
+        token = std::string(TrimmedView(token));
         return i;
       } else {
         token += c;
@@ -94,7 +89,7 @@ bool HConfigFile::Load(const HString& path, HFileException* error) {
   file_name_ = path;
   try {
     HStdioFile file;
-    if (!file.Open(path, 0x8001, error)) return false;
+    if (!file.Open(path, kFileRead, error)) return false;
     const bool utf8 = file.HasCodingLine(";", kCoding);
 
     std::unique_ptr<HConfigSection> section;
@@ -102,7 +97,7 @@ bool HConfigFile::Load(const HString& path, HFileException* error) {
     HByteString bytes;
     while (utf8 ? file.ReadStringUtf8(line) : file.ReadString(bytes)) {
       if (!utf8) line = ShiftJisToUtf8(bytes);
-      const std::string_view text = Trim(line);
+      const std::string_view text = TrimmedView(line);
       if (text.empty() || text[0] == ';') continue;
       if (text.size() > 1 && text.front() == '[' && text.back() == ']') {
         Store(std::move(section));
@@ -167,7 +162,7 @@ bool HConfigFile::SplitKeyValue(const HString& line, HString& key, HString& valu
     if (end == std::string_view::npos || text[end] != '=') return false;
   }
   key = token;
-  ReadToken(Trim(text.substr(end + 1)), 0, token);
+  ReadToken(TrimmedView(text.substr(end + 1)), 0, token);
   value = token;
   return true;
 }

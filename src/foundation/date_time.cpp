@@ -119,6 +119,7 @@ int HTime::Compare(const HTime& other) const { return ToSign(*this <=> other); }
 int HDateTime::Compare(const HDateTime& other) const { return ToSign(*this <=> other); }
 
 HDateTime HDateTime::FromTimeStamp(int32_t time_stamp) {
+  if (time_stamp < 0) return HDateTime();
   const std::tm fields = platform::LocalTime(time_stamp);
   return HDateTime(fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday, fields.tm_hour,
                    fields.tm_min, fields.tm_sec);
@@ -136,7 +137,8 @@ int32_t HDateTime::GetTime() const {
   fields.tm_sec = time.second;
   fields.tm_isdst = -1;
   const int64_t seconds = platform::FromLocalTime(fields);
-  return seconds == static_cast<int32_t>(seconds) ? static_cast<int32_t>(seconds) : -1;
+  const bool fits = seconds >= 0 && seconds <= std::numeric_limits<int32_t>::max();
+  return fits ? static_cast<int32_t>(seconds) : -1;
 }
 
 bool HTimeStamp::SetDateTime(int32_t& time_stamp, const HDateTime& local) {

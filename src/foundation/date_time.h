@@ -95,7 +95,7 @@ struct HDateTime {
   constexpr HDateTime(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute,
                       int32_t second = 0, int32_t hundredths = 0)
       : date(year, month, day), time(hour, minute, second, hundredths) {}
-  // The local time of a time stamp; invalid when there is none.
+  // The local time of a time stamp; invalid for a negative one.
   static HDateTime FromTimeStamp(int32_t time_stamp);
 
   bool Set(int32_t year, int32_t month, int32_t day, int32_t hour, int32_t minute, int32_t second,
@@ -110,7 +110,8 @@ struct HDateTime {
   int Compare(const HDateTime& other) const;
   auto operator<=>(const HDateTime&) const = default;
 
-  // From and to a time stamp, in local time. GetTime answers -1 when no time stamp can hold it.
+  // From and to a time stamp, in local time. GetTime answers -1 for what lies before 1970 or beyond
+  // 32 bits.
   bool SetTime(int32_t time_stamp);
   int32_t GetTime() const;
 

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "foundation/file.h"
-#include "foundation/string_search.h"
 #include "foundation/system_services.h"
+#include "foundation/text_checks.h"
 #include "platform/file_system.h"
 
 namespace {
@@ -57,33 +57,6 @@ bool RemoveContents(const std::string& path) {
     if (!entry.is_directory || entry.is_link) return IsGone(platform::RemoveFile(entry.path));
     return RemoveContents(entry.path) && IsGone(platform::RemoveEmptyDirectory(entry.path));
   });
-}
-
-// "*" stands for any text, "?" for one character. The case of ASCII letters doesn't count.
-bool MatchesPattern(std::string_view name, std::string_view pattern) {
-  size_t after_star = std::string_view::npos;  // where to go on when what follows a "*" fails
-  size_t retry = 0;
-  size_t n = 0;
-  size_t p = 0;
-  while (n < name.size()) {
-    if (p < pattern.size() && pattern[p] == '*') {
-      after_star = ++p;
-      retry = n;
-    } else if (p < pattern.size() && pattern[p] == '?') {
-      ++p;
-      do ++n;
-      while (n < name.size() && (name[n] & 0xc0) == 0x80);
-    } else if (p < pattern.size() && StrToLower(pattern[p]) == StrToLower(name[n])) {
-      ++p;
-      ++n;
-    } else if (after_star != std::string_view::npos) {
-      p = after_star;
-      n = ++retry;
-    } else {
-      return false;
-    }
-  }
-  return pattern.find_first_not_of('*', p) == std::string_view::npos;
 }
 
 }  // namespace
@@ -143,7 +116,8 @@ bool EnumerateDirectory(const HString& path, int32_t flags, const HDirectoryVisi
   std::vector<HString> below;
   for (const platform::DirectoryEntry& entry : entries) {
     const HDirectoryEntryKind kind = entry.is_directory ? kEntryDirectory : kEntryFile;
-    if (!(flags & kind) || !MatchesPattern(entry.name, pattern)) continue;
+    if (!(flags & kind) || StrWildcardCompareNoCase(pattern.c_str(), entry.name.c_str()) != 0)
+      continue;
     const HString full_path = is_current ? entry.name : entry.path;
     if (!visitor(full_path, kind)) return false;
     if (entry.is_directory && !entry.is_link) below.push_back(full_path);
@@ -246,7 +220,8 @@ bool IsSafeFileName(const HString& name) {
 }
 
 bool IsSafePathPart(std::string_view part) {
-  if (std::ranges::any_of(part, [](char c) { return (c >= 0 && c < ' ') || c == 127; })) return false;
+  if (std::ranges::any_of(part, [](char c) { return (c >= 0 && c < ' ') || c == 127; }))
+    return false;
   HStringList components;
   SplitPath(HString(part), components);
   return !components.FindText("..");

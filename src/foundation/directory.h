@@ -37,9 +37,9 @@ enum HDirectoryFlags : int32_t { kVisitFiles = 1, kVisitDirectories = 2, kVisitA
 using HDirectoryVisitor = std::function<bool(const HString& path, HDirectoryEntryKind kind)>;
 
 // Visits the entries of a directory in the order of their names. The last component may be a
-// pattern with "*" and "?", as in "/logs/*.log". With `recursive`, the directories that were
-// visited follow, so kVisitDirectories must be set for that. False when the visitor stopped it or
-// the directory cannot be read.
+// pattern in which "*" stands for any text, as in "/logs/*.log". With `recursive`, the directories
+// that were visited follow, so kVisitDirectories must be set for that. False when the visitor
+// stopped it or the directory cannot be read.
 bool EnumerateDirectory(const HString& path, int32_t flags, const HDirectoryVisitor& visitor,
                         bool recursive = false);
 

@@ -8,6 +8,7 @@
 #include "foundation/file.h"
 #include "foundation/lists.h"
 #include "foundation/request_context.h"
+#include "foundation/text_checks.h"
 #include "platform/clock.h"
 
 namespace {
@@ -24,11 +25,7 @@ void RemoveOldCopies(std::string_view base, std::string_view extension, int32_t 
     if (stamp.size() != base.size() + sizeof kStamp + extension.size()) return true;
     if (!stamp.starts_with(base) || !stamp.ends_with(extension)) return true;
     stamp = stamp.substr(base.size(), sizeof kStamp);
-    const bool is_copy =
-        stamp[0] == '_' && std::ranges::all_of(stamp.substr(1), [](char character) {
-          return character >= '0' && character <= '9';
-        });
-    if (is_copy) copies.AddTail(path);
+    if (stamp[0] == '_' && IsDigits(stamp.substr(1))) copies.AddTail(path);
     return true;
   });
   for (; copies.GetCount() > kept; copies.RemoveAt(copies.GetHeadPosition())) {

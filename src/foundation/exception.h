@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <source_location>
 #include <string>
 
@@ -198,9 +197,3 @@ const char* GetFileErrorCauseName(int32_t cause);
 
 // The cause that fits the last error of the operating system (errno).
 HFileErrorCause GetLastErrorCause();
-
-// The operating system's own words for its last error, cut to `size` with the terminating NUL.
-void FormatLastErrorText(char* buffer, int32_t size);
-
-// Writes "Exception occurred : " and those words as one line.
-void PrintLastError(std::FILE* stream);

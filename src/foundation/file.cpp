@@ -50,9 +50,7 @@ std::string_view LastComponent(std::string_view path) {
   return path.substr(path.find_last_of("/\\") + 1);
 }
 
-std::string_view WithoutExtension(std::string_view name) {
-  return name.substr(0, name.rfind('.'));
-}
+std::string_view WithoutExtension(std::string_view name) { return name.substr(0, name.rfind('.')); }
 
 platform::Existing WhatOfTarget(bool keep) {
   return keep ? platform::Existing::kKeep : platform::Existing::kReplace;
@@ -141,14 +139,26 @@ void WriteNumber(HFile& file, Number value, bool little_endian) {
 
 }  // namespace
 
-uint16_t HFile::ReadUInt16(bool little_endian) { return ReadNumber<uint16_t>(*this, little_endian); }
-uint32_t HFile::ReadUInt32(bool little_endian) { return ReadNumber<uint32_t>(*this, little_endian); }
+uint16_t HFile::ReadUInt16(bool little_endian) {
+  return ReadNumber<uint16_t>(*this, little_endian);
+}
+uint32_t HFile::ReadUInt32(bool little_endian) {
+  return ReadNumber<uint32_t>(*this, little_endian);
+}
 int32_t HFile::ReadInt32(bool little_endian) { return ReadNumber<int32_t>(*this, little_endian); }
 double HFile::ReadDouble(bool little_endian) { return ReadNumber<double>(*this, little_endian); }
-void HFile::WriteUInt16(uint16_t value, bool little_endian) { WriteNumber(*this, value, little_endian); }
-void HFile::WriteUInt32(uint32_t value, bool little_endian) { WriteNumber(*this, value, little_endian); }
-void HFile::WriteInt32(int32_t value, bool little_endian) { WriteNumber(*this, value, little_endian); }
-void HFile::WriteDouble(double value, bool little_endian) { WriteNumber(*this, value, little_endian); }
+void HFile::WriteUInt16(uint16_t value, bool little_endian) {
+  WriteNumber(*this, value, little_endian);
+}
+void HFile::WriteUInt32(uint32_t value, bool little_endian) {
+  WriteNumber(*this, value, little_endian);
+}
+void HFile::WriteInt32(int32_t value, bool little_endian) {
+  WriteNumber(*this, value, little_endian);
+}
+void HFile::WriteDouble(double value, bool little_endian) {
+  WriteNumber(*this, value, little_endian);
+}
 
 void HFile::Commit() {
   if (file_.IsOpen() && (flags_ & kFileWrite)) Guarded([&] { file_.Sync(); });
@@ -246,10 +256,10 @@ bool HStdioFile::Attach(int32_t descriptor, int32_t flags, HFileException* error
 
 // The stream works on a descriptor of its own, so that both can be closed, each by its owner.
 bool HStdioFile::OpenStream(HFileException* error) {
-  const char* const mode = !(flags_ & kFileWrite)    ? "r"
-                           : !(flags_ & kFileRead)   ? (flags_ & kFileAppend ? "a" : "w")
+  const char* const mode = !(flags_ & kFileWrite)   ? "r"
+                           : !(flags_ & kFileRead)  ? (flags_ & kFileAppend ? "a" : "w")
                            : (flags_ & kFileAppend) ? "a+"
-                                                     : "r+";
+                                                    : "r+";
   try {
     platform::File twin = file_.Duplicate();
     stream_ = fdopen(twin.Descriptor(), mode);
@@ -432,7 +442,9 @@ std::string ToSystemPath(std::string_view path) {
   return result;
 }
 
-bool IsAbsolutePath(std::string_view path) { return path.starts_with('/') || path.starts_with('\\'); }
+bool IsAbsolutePath(std::string_view path) {
+  return path.starts_with('/') || path.starts_with('\\');
+}
 
 std::string MakeAbsolutePath(std::string_view path) {
   const std::string own = ToSystemPath(path);
@@ -456,6 +468,11 @@ bool IsFile(const HString& path) { return platform::IsFile(ToSystemPath(path)); 
 
 int32_t StatUtf8Path(const HString& path, platform::FileStatus& status) {
   return platform::GetStatus(ToSystemPath(path), status).value();
+}
+
+int64_t GetFileSizeUtf8(const HString& path) {
+  const auto status = platform::GetStatus(ToSystemPath(path));
+  return status && !status->is_directory ? static_cast<int64_t>(status->size) : -1;
 }
 
 bool RemoveFile(const HString& path) { return RemoveFileUtf8(path) == 0; }

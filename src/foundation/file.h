@@ -181,8 +181,8 @@ std::string ToSystemPath(std::string_view path);
 
 // Whether a path needs no current directory.
 bool IsAbsolutePath(std::string_view path);
-// The same path from the root, as the system takes it. Throws HFileException when it is relative and
-// the current directory is gone.
+// The same path from the root, as the system takes it. Throws HFileException when it is relative
+// and the current directory is gone.
 std::string MakeAbsolutePath(std::string_view path);
 
 // Puts the cause of a system error into the record, if there is one, and answers false.
@@ -194,6 +194,8 @@ bool RefuseFile(HFileException* error, std::error_code cause);
 
 bool IsFile(const HString& path);
 int32_t StatUtf8Path(const HString& path, platform::FileStatus& status);
+// The size of a file; -1 when there is none, or a directory.
+int64_t GetFileSizeUtf8(const HString& path);
 
 bool RemoveFile(const HString& path);
 int32_t RemoveFileUtf8(const HString& path);

@@ -64,9 +64,11 @@ class HHashMap {
   bool IsCaseSensitive() const { return case_sensitive_; }
 
   // The entry of a key, or null.
-  Node* FindNode(const char* key) const { return Find(std::string_view(key ? key : "")); }
-  Node* FindNode(const HString& key) const { return Find(key.View()); }
-  Node* FindNode(std::string_view key) const { return Find(key); }
+  Node* FindNode(const char* key) const { return FindNode(std::string_view(key ? key : "")); }
+  Node* FindNode(const HString& key) const { return FindNode(key.View()); }
+  Node* FindNode(std::string_view key) const {
+    return count_ == 0 ? nullptr : Find(key, StrHashKey(key, case_sensitive_));
+  }
 
   // Copies the value when the key is there.
   template <typename Key>
@@ -145,7 +147,7 @@ class HHashMap {
     if (!node) throw HInvalidArgumentException();
     return node;
   }
-  Node* Find(std::string_view key) const;
+  Node* Find(std::string_view key, uint32_t hash) const;
   bool IsSameKey(std::string_view a, std::string_view b) const;
   template <typename Key>
   V& FindOrAdd(std::string_view text, const Key& key);
@@ -194,10 +196,8 @@ bool HHashMap<V>::IsSameKey(std::string_view a, std::string_view b) const {
 }
 
 template <typename V>
-typename HHashMap<V>::Node* HHashMap<V>::Find(std::string_view key) const {
-  if (count_ == 0) return nullptr;
-  const uint32_t hash = StrHashKey(key, case_sensitive_);
-  Node* node = GetBucket(hash);
+typename HHashMap<V>::Node* HHashMap<V>::Find(std::string_view key, uint32_t hash) const {
+  Node* node = buckets_.empty() ? nullptr : GetBucket(hash);
   while (node && (node->hash != hash || !IsSameKey(node->key.View(), key))) {
     node = node->next_in_bucket;
   }
@@ -207,12 +207,13 @@ typename HHashMap<V>::Node* HHashMap<V>::Find(std::string_view key) const {
 template <typename V>
 template <typename Key>
 V& HHashMap<V>::FindOrAdd(std::string_view text, const Key& key) {
-  if (Node* found = Find(text)) return found->value;
+  const uint32_t hash = StrHashKey(text, case_sensitive_);
+  if (Node* found = Find(text, hash)) return found->value;
   if (static_cast<size_t>(count_) >= buckets_.size()) {
     Rehash(std::max(kFirstBucketCount, buckets_.size() * 2));
   }
-  Node* node = new Node(HString(key), StrHashKey(text, case_sensitive_));
-  node->next_in_bucket = std::exchange(GetBucket(node->hash), node);
+  Node* node = new Node(HString(key), hash);
+  node->next_in_bucket = std::exchange(GetBucket(hash), node);
   node->prev = last_;
   (last_ ? last_->next : first_) = node;
   last_ = node;

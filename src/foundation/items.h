@@ -80,29 +80,3 @@ class HNamedItems : public HPersistItems<T> {
     return item ? item->value : HValue();
   }
 };
-
-// Named items that can be kept in the order of their names.
-template <typename T>
-class HNamedSortItems : public HNamedItems<T> {
- public:
-  // From now on Add puts each new item behind the names that sort before or equal to it. Off at the
-  // start. Meant for a list that is empty or in order.
-  void SetSorted(bool sorted) { sorted_ = sorted; }
-
-  T* Add(const HString& name) {
-    if (!sorted_) return HNamedItems<T>::Add(name);
-    auto next = this->GetHeadPosition();
-    while (next && next->element.name.CompareNoCase(name) <= 0) next = next->next;
-    T item;
-    item.name = name;
-    return &(next ? this->InsertBefore(next, std::move(item)) : this->AddTail(std::move(item)))
-                ->element;
-  }
-  T* FindOrAdd(const HString& name) {
-    T* item = this->Find(name.View());
-    return item ? item : Add(name);
-  }
-
- private:
-  bool sorted_ = false;
-};

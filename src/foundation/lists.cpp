@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/text_checks.h"
+
 namespace {
 
 const HString kEmptyText;
@@ -26,10 +28,7 @@ const HString& HStringList::GetNextOrEmpty(Position& position) const {
 
 int32_t HStringList::GetNextNumber(Position& position, int32_t default_number) const {
   const HString& text = GetNextOrEmpty(position);
-  const bool is_number = !text.IsEmpty() && std::ranges::all_of(text, [](char character) {
-    return character >= '0' && character <= '9';
-  });
-  return is_number ? HValue(text).GetLong() : default_number;
+  return IsDigits(text) ? HValue(text).GetLong() : default_number;
 }
 
 const HString& HStringList::GetAtOrEmpty(int32_t index) const {

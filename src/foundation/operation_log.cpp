@@ -246,7 +246,7 @@ void HOperationLogger::DumpLogs(const HDate& from, const HDate& to) {
 int64_t HOperationLogger::ReadEntryBefore(const HDate& day, int64_t offset, HStringList& fields) {
   fields.RemoveAll();
   HCSVReader reader;
-  if (offset == 0 || !reader.Open(GetDayPath(day), 0x8001)) return -1;
+  if (offset == 0 || !reader.Open(GetDayPath(day), kFileRead)) return -1;
   reader.SetCharset("Shift_JIS;NCR");
   if (offset < 0) {
     reader.SeekToEnd();
@@ -258,7 +258,7 @@ int64_t HOperationLogger::ReadEntryBefore(const HDate& day, int64_t offset, HStr
 
 int64_t HOperationLogger::SkipEntries(const HDate& day, int64_t offset, int32_t count) {
   HCSVReader reader;
-  if (offset < 0 || !reader.Open(GetDayPath(day), 0x8001)) return -1;
+  if (offset < 0 || !reader.Open(GetDayPath(day), kFileRead)) return -1;
   if (offset > 0) reader.Seek(offset, SEEK_SET);
   for (int32_t i = 0; i < count; ++i)
     if (!reader.SkipRecord()) return -1;

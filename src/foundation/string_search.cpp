@@ -9,14 +9,10 @@ int Difference(char a, char b) {
   return static_cast<unsigned char>(StrToLower(a)) - static_cast<unsigned char>(StrToLower(b));
 }
 
-bool Matches(const char* text, const char* pattern, int length, bool ignore_case) {
-  if (!ignore_case) return std::memcmp(text, pattern, length) == 0;
-  return std::equal(text, text + length, pattern,
-                    [](char a, char b) { return StrToLower(a) == StrToLower(b); });
-}
+bool EqualNoCase(char a, char b) { return StrToLower(a) == StrToLower(b); }
 
 int MeasuredLength(const char* text, int length) {
-  return length < 0 ? StringLengthOrZero(text) : length;
+  return length < 0 ? static_cast<int>(std::strlen(text)) : length;
 }
 
 int FindLast(int end, const char* text, int text_length, const char* pattern, int pattern_length,
@@ -30,42 +26,16 @@ int FindLast(int end, const char* text, int text_length, const char* pattern, in
   if (end > text_length) return -1;
   for (int i = end - 1; i >= 0; --i) {
     if (whole_characters && i > 0 && Utf8IsTrail(text[i])) continue;
-    if (text_length - i >= pattern_length &&
-        Matches(text + i, pattern, pattern_length, ignore_case))
-      return i;
+    if (text_length - i < pattern_length) continue;
+    const bool matches = ignore_case
+                             ? std::equal(pattern, pattern + pattern_length, text + i, EqualNoCase)
+                             : std::memcmp(text + i, pattern, pattern_length) == 0;
+    if (matches) return i;
   }
   return -1;
 }
 
-const char* FindLastAsPointer(int end, const char* text, int text_length, const char* pattern,
-                              int pattern_length, bool ignore_case, bool whole_characters) {
-  if (!text || !pattern) return text;
-  const int found =
-      FindLast(end, text, text_length, pattern, pattern_length, ignore_case, whole_characters);
-  return found < 0 ? nullptr : text + found;
-}
-
-const char* FindLastByte(const char* text, char byte, int length, bool ignore_case,
-                         bool whole_characters) {
-  if (!text || !byte) return nullptr;
-  return FindLastAsPointer(-1, text, length, &byte, 1, ignore_case, whole_characters);
-}
-
 }  // namespace
-
-const char* StrFindBounded(const char* text, int pattern_length, const char* pattern,
-                           bool ignore_case) {
-  if (!text || !pattern || pattern_length == 0) return nullptr;
-  if (text == pattern) return text;
-  pattern_length = MeasuredLength(pattern, pattern_length);
-  if (pattern_length == 0) return nullptr;
-  const int text_length = StringLengthOrZero(text);
-  if (!ignore_case)
-    return static_cast<const char*>(memmem(text, text_length, pattern, pattern_length));
-  for (const char* last = text + text_length - pattern_length; text <= last; ++text)
-    if (Matches(text, pattern, pattern_length, true)) return text;
-  return nullptr;
-}
 
 const char* StrFind(const char* text, const char* pattern) {
   if (!text || !pattern) return nullptr;
@@ -74,24 +44,13 @@ const char* StrFind(const char* text, const char* pattern) {
 }
 
 const char* StrFindNoCase(const char* text, const char* pattern) {
-  return StrFindBounded(text, -1, pattern, true);
-}
-
-const char* StrFindN(const char* text, const char* pattern, int pattern_length) {
-  return StrFindBounded(text, pattern_length, pattern, false);
-}
-
-const char* StrFindNNoCase(const char* text, const char* pattern, int pattern_length) {
-  return StrFindBounded(text, pattern_length, pattern, true);
-}
-
-const char* StrFindChar(const char* text, char byte) {
-  return text && byte ? std::strchr(text, byte) : nullptr;
-}
-
-const char* StrFindCharNoCase(const char* text, char byte) {
-  const char set[] = {StrToLower(byte), StrToUpper(byte), '\0'};
-  return text && byte ? std::strpbrk(text, set) : nullptr;
+  if (!text || !pattern) return nullptr;
+  if (text == pattern) return text;
+  if (!*pattern) return nullptr;
+  const char* const end = text + std::strlen(text);
+  const char* const found =
+      std::search(text, end, pattern, pattern + std::strlen(pattern), EqualNoCase);
+  return found == end ? nullptr : found;
 }
 
 int StrReverseFindSub(int end, const char* text, int text_length, const char* pattern,
@@ -104,93 +63,32 @@ int StrReverseFindSubBytes(int end, const char* text, int text_length, const cha
   return FindLast(end, text, text_length, pattern, pattern_length, ignore_case, false);
 }
 
-const char* StrReverseFind(const char* text, const char* pattern, int end, int text_length,
-                           int pattern_length) {
-  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, false, true);
-}
-
-const char* StrReverseFindNoCase(const char* text, const char* pattern, int end, int text_length,
-                                 int pattern_length) {
-  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, true, true);
-}
-
-const char* StrReverseFindBytes(const char* text, const char* pattern, int end, int text_length,
-                                int pattern_length) {
-  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, false, false);
-}
-
-const char* StrReverseFindBytesNoCase(const char* text, const char* pattern, int end,
-                                      int text_length, int pattern_length) {
-  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, true, false);
-}
-
-const char* StrReverseFindChar(const char* text, char byte, int length) {
-  return FindLastByte(text, byte, length, false, true);
-}
-
-const char* StrReverseFindCharBytes(const char* text, char byte, int length) {
-  return FindLastByte(text, byte, length, false, false);
-}
-
-const char* StrReverseFindCharBytesNoCase(const char* text, char byte, int length) {
-  return FindLastByte(text, byte, length, true, false);
-}
-
 int StrCompareNoCase(const char* a, const char* b) {
   if (a == b) return 0;
   if (!a) a = "";
   if (!b) b = "";
-  while (*a && StrToLower(*a) == StrToLower(*b)) ++a, ++b;
+  while (*a && EqualNoCase(*a, *b)) ++a, ++b;
   return Difference(*a, *b);
 }
 
 int StrCompareNoCaseN(const char* a, const char* b, int n) {
   if (n <= 0 || a == b) return 0;
-  while (--n > 0 && *a && StrToLower(*a) == StrToLower(*b)) ++a, ++b;
+  while (--n > 0 && *a && EqualNoCase(*a, *b)) ++a, ++b;
   return Difference(*a, *b);
-}
-
-int StrCompareNoCaseOptN(const char* a, const char* b, int n) {
-  return n < 0 ? StrCompareNoCase(a, b) : StrCompareNoCaseN(a, b, n);
 }
 
 bool StrStartsWithNoCase(const char* text, const char* prefix, bool skip_newlines) {
   if (skip_newlines) {
     if (!text) return false;
-    text = StrSkipNewlines(text);
+    text += std::strspn(text, "\r\n");
   }
   if (!prefix || !*prefix) return true;
-  return text && StrCompareNoCaseN(text, prefix, StringLengthOrZero(prefix)) == 0;
+  return text && StrCompareNoCaseN(text, prefix, MeasuredLength(prefix, -1)) == 0;
 }
 
 bool StrEndsWithNoCase(const char* text, const char* suffix, bool allow_newlines) {
-  if (!text || !suffix) return false;
-  const char* end = StrReverseFindBytesNoCase(text, suffix);
-  if (!end) return false;
-  end += std::strlen(suffix);
-  return *(allow_newlines ? StrSkipNewlines(end) : end) == '\0';
-}
-
-const char* StrSkipNewlines(const char* text) {
-  return text ? text + std::strspn(text, "\r\n") : nullptr;
-}
-
-int StringLengthOrZero(const char* text) { return text ? static_cast<int>(std::strlen(text)) : 0; }
-
-const char* StrFindPathSeparator(const char* path) {
-  return path ? std::strpbrk(path, "/\\") : nullptr;
-}
-
-const char* StrFindLastPathSeparator(const char* path, const char* end) {
-  if (!path) return nullptr;
-  if (!end) end = path + std::strlen(path);
-  while (end > path)
-    if (--end; *end == '/' || *end == '\\') return end;
-  return nullptr;
-}
-
-const char* StrGetFileName(const char* path) {
-  const char* separator = StrFindLastPathSeparator(path);
-  if (separator && !separator[1]) separator = StrFindLastPathSeparator(path, separator);
-  return separator ? separator + 1 : path;
+  const int found = StrReverseFindSubBytes(-1, text, -1, suffix, -1, true);
+  if (found < 0) return false;
+  const char* const rest = text + found + std::strlen(suffix);
+  return rest[allow_newlines ? std::strspn(rest, "\r\n") : 0] == '\0';
 }

@@ -9,9 +9,6 @@ namespace {
 
 constexpr std::string_view kIdeographicSpace = "\u3000";
 
-bool IsDigit(char byte) { return byte >= '0' && byte <= '9'; }
-bool IsLetter(char byte) { return IsAsciiUpper(byte) || IsAsciiLower(byte); }
-
 bool EqualNoCase(char a, char b) { return StrToLower(a) == StrToLower(b); }
 
 template <class Equal>
@@ -30,7 +27,7 @@ int CompareWildcard(const char* pattern, const char* text, Equal equal) {
       pattern = after_star;
       text = ++taken;
     } else {
-      return *pattern - *text ? *pattern - *text : -1;
+      return *pattern - *text;
     }
   }
   while (*pattern == '*') ++pattern;
@@ -38,6 +35,12 @@ int CompareWildcard(const char* pattern, const char* text, Equal equal) {
 }
 
 }  // namespace
+
+std::string_view TrimmedView(std::string_view text) {
+  while (!text.empty() && StrIsSpace(text.front())) text.remove_prefix(1);
+  while (!text.empty() && StrIsSpace(text.back())) text.remove_suffix(1);
+  return text;
+}
 
 bool IsBlankText(std::string_view text) {
   while (!text.empty()) {
@@ -56,25 +59,25 @@ int GetLeadingSpaceLength(std::string_view text) {
 }
 
 bool IsDigits(std::string_view text) {
-  return !text.empty() && std::all_of(text.begin(), text.end(), IsDigit);
+  return !text.empty() && std::all_of(text.begin(), text.end(), IsAsciiDigit);
 }
 
 bool IsNumberText(std::string_view text) {
-  return !text.empty() && (IsDigit(text[0]) || text[0] == '-') &&
+  return !text.empty() && (IsAsciiDigit(text[0]) || text[0] == '-') &&
          std::all_of(text.begin() + 1, text.end(),
-                     [](char byte) { return IsDigit(byte) || byte == '.'; });
+                     [](char byte) { return IsAsciiDigit(byte) || byte == '.'; });
 }
 
 bool IsUrlScheme(std::string_view text) {
-  return !text.empty() && IsLetter(text[0]) &&
+  return !text.empty() && IsAsciiLetter(text[0]) &&
          std::all_of(text.begin() + 1, text.end(), [](char byte) {
-           return IsLetter(byte) || IsDigit(byte) || byte == '+' || byte == '-' || byte == '.';
+           return IsAsciiLetterOrDigit(byte) || byte == '+' || byte == '-' || byte == '.';
          });
 }
 
 int CompareCharNoCase(char a, char b) {
-  if (IsLetter(a) && IsLetter(b)) return StrToLower(a) - StrToLower(b);
-  if (IsLetter(a) != IsLetter(b)) return IsLetter(a) ? -1 : 1;
+  if (IsAsciiLetter(a) && IsAsciiLetter(b)) return StrToLower(a) - StrToLower(b);
+  if (IsAsciiLetter(a) != IsAsciiLetter(b)) return IsAsciiLetter(a) ? -1 : 1;
   const auto left = static_cast<unsigned char>(a), right = static_cast<unsigned char>(b);
   return (left > right) - (left < right);
 }

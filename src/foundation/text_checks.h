@@ -7,6 +7,18 @@
 
 constexpr bool IsAsciiUpper(char byte) { return byte >= 'A' && byte <= 'Z'; }
 constexpr bool IsAsciiLower(char byte) { return byte >= 'a' && byte <= 'z'; }
+constexpr bool IsAsciiLetter(char byte) { return IsAsciiUpper(byte) || IsAsciiLower(byte); }
+constexpr bool IsAsciiDigit(char byte) { return byte >= '0' && byte <= '9'; }
+constexpr bool IsAsciiLetterOrDigit(char byte) { return IsAsciiLetter(byte) || IsAsciiDigit(byte); }
+// The value of a hexadecimal digit in either case; -1 for any other byte.
+constexpr int HexDigitValue(char byte) {
+  if (IsAsciiDigit(byte)) return byte - '0';
+  const int value = (byte | 0x20) - 'a' + 10;
+  return IsAsciiLetter(byte) && value < 16 ? value : -1;
+}
+
+// The text without the ASCII white space at its ends.
+std::string_view TrimmedView(std::string_view text);
 
 // Only white space, ideographic spaces included; true for the empty text.
 bool IsBlankText(std::string_view text);

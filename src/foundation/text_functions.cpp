@@ -48,22 +48,11 @@ HString EscapeBytes(std::string_view text, std::span<const Escape> escapes) {
   return result;
 }
 
-bool IsLetterOrDigit(char byte) {
-  return IsAsciiUpper(byte) || IsAsciiLower(byte) || (byte >= '0' && byte <= '9');
-}
-
 void AppendPercent(HString& out, char byte) {
   constexpr char kDigits[] = "0123456789ABCDEF";
   out += '%';
   out += kDigits[static_cast<uint8_t>(byte) >> 4];
   out += kDigits[byte & 15];
-}
-
-// The value of a hex digit, or -1.
-int HexValue(char digit) {
-  if (digit >= '0' && digit <= '9') return digit - '0';
-  digit = StrToLower(digit);
-  return digit >= 'a' && digit <= 'f' ? digit - 'a' + 10 : -1;
 }
 
 // Takes up to `count` characters from the front; answers how many there were.
@@ -94,7 +83,7 @@ void EscapeJavaScriptText(HString& text) {
 HString UrlEncodeForm(std::string_view bytes) {
   HString result(static_cast<int>(bytes.size()) + 1);
   for (const char byte : bytes) {
-    if (IsLetterOrDigit(byte))
+    if (IsAsciiLetterOrDigit(byte))
       result += byte;
     else if (byte == ' ')
       result += '+';
@@ -110,8 +99,8 @@ void UrlDecodeInPlace(HString& text) {
   const int length = text.GetLength();
   int written = 0;
   for (int i = 0; i < length; ++i) {
-    const int high = bytes[i] == '%' && i + 2 < length ? HexValue(bytes[i + 1]) : -1;
-    const int low = high >= 0 ? HexValue(bytes[i + 2]) : -1;
+    const int high = bytes[i] == '%' && i + 2 < length ? HexDigitValue(bytes[i + 1]) : -1;
+    const int low = high >= 0 ? HexDigitValue(bytes[i + 2]) : -1;
     if (low >= 0) {
       bytes[written++] = static_cast<char>(high << 4 | low);
       i += 2;
@@ -132,7 +121,7 @@ HString MakeUrlFileName(std::string_view name, bool encode) {
   if (!encode) return EscapeBytes(name, kPlainAddressEscapes);
   HString result(static_cast<int>(name.size()) + 1);
   for (const char byte : name) {
-    if (IsLetterOrDigit(byte) || byte == '.')
+    if (IsAsciiLetterOrDigit(byte) || byte == '.')
       result += byte;
     else if (byte == '/' || byte == '\\')
       result += '_';

@@ -9,6 +9,7 @@
 
 #include "foundation/archive.h"
 #include "foundation/exception.h"
+#include "foundation/text_checks.h"
 
 constinit const HValue kEmptyValue;
 
@@ -19,15 +20,13 @@ int CompareNumbers(T a, T b) {
   return (a > b) - (a < b);
 }
 
-bool IsDigit(char character) { return character >= '0' && character <= '9'; }
-
 // Reads text as far as it is a decimal number. The C library would also take "information" for
 // infinity and "0x10" for 16.
 double ParseDouble(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
   const bool is_negative = text.starts_with('-');
   if (is_negative || text.starts_with('+')) text.remove_prefix(1);
-  if (text.empty() || (!IsDigit(text[0]) && text[0] != '.')) return 0;
+  if (text.empty() || (!IsAsciiDigit(text[0]) && text[0] != '.')) return 0;
   double number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
   return is_negative ? -number : number;
@@ -47,7 +46,7 @@ void ParseFields(std::string_view text, int32_t (&fields)[Count]) {
 
 // Whether a typed text goes on with a number behind its prefix.
 bool BeginsWithNumber(std::string_view text) {
-  return !text.empty() && (IsDigit(text[0]) || text.starts_with("-1"));
+  return !text.empty() && (IsAsciiDigit(text[0]) || text.starts_with("-1"));
 }
 
 HString FormatNumber(std::string_view prefix, int32_t number) {
@@ -261,19 +260,16 @@ void HValue::Read(HArchive& archive) {
 bool StrIsInteger(std::string_view text) {
   if (text == "0") return true;
   if (text.starts_with('-')) text.remove_prefix(1);
-  return !text.empty() && text.size() <= 9 && text[0] != '0' && std::ranges::all_of(text, IsDigit);
+  return IsDigits(text) && text.size() <= 9 && text[0] != '0';
 }
 
 bool StrIsDecimal(std::string_view text) {
   constexpr size_t kLongest = 14;
-  const auto is_number = [](std::string_view digits) {
-    return !digits.empty() && std::ranges::all_of(digits, IsDigit);
-  };
-  if (text.starts_with('.')) return text.size() <= kLongest + 1 && is_number(text.substr(1));
+  if (text.starts_with('.')) return text.size() <= kLongest + 1 && IsDigits(text.substr(1));
   if (text.starts_with('-')) text.remove_prefix(1);
   if (text.size() > kLongest) return false;
   const size_t point = text.find('.');
   const std::string_view whole = text.substr(0, point);
-  return is_number(whole) && (whole.size() == 1 || whole[0] != '0') &&
-         (point == std::string_view::npos || is_number(text.substr(point + 1)));
+  return IsDigits(whole) && (whole.size() == 1 || whole[0] != '0') &&
+         (point == std::string_view::npos || IsDigits(text.substr(point + 1)));
 }

@@ -42,8 +42,7 @@ class HValue {
   noexcept : type_(kLong), long_(static_cast<int32_t>(number)) {}
   HValue(double number) noexcept : type_(kDouble), double_(number) {}
   HValue(const char* text) : type_(kString), string_(text) {}
-  HValue(std::string_view text)
-      : type_(kString), string_(text.data(), static_cast<int32_t>(text.size())) {}
+  HValue(std::string_view text) : type_(kString), string_(text) {}
   HValue(const HString& text) : type_(kString), string_(text) {}
   HValue(HString&& text) noexcept : type_(kString), string_(std::move(text)) {}
   HValue(const HDate& date) noexcept : type_(kDate), moment_(date, HTime(0, 0)) {}

@@ -93,6 +93,8 @@ TEST_F(LocalTime, AndTimeStampsConvertBothWays) {
   EXPECT_EQ(moment.GetTime(), 1556669107);
   EXPECT_EQ(HDateTime::FromTimeStamp(1556669107), moment);
   EXPECT_EQ(HDateTime(2039, 1, 1, 0, 0).GetTime(), -1);
+  EXPECT_EQ(HDateTime(1960, 1, 1, 0, 0).GetTime(), -1);
+  EXPECT_FALSE(HDateTime().SetTime(-1));
 
   int32_t time_stamp = 0;
   EXPECT_TRUE(MakeTimeStamp(time_stamp, 2019, 12, 31, 24, 0, 0));

@@ -76,7 +76,8 @@ TEST_F(Files, NumbersStandInEitherByteOrder) {
   file.WriteUInt16(0x1234, false);
   file.WriteInt32(-2, true);
   file.WriteDouble(1.5, false);
-  EXPECT_EQ(Contents(file.GetPath()), std::string("\x12\x34\xfe\xff\xff\xff\x3f\xf8\0\0\0\0\0\0", 14));
+  EXPECT_EQ(Contents(file.GetPath()),
+            std::string("\x12\x34\xfe\xff\xff\xff\x3f\xf8\0\0\0\0\0\0", 14));
   file.SeekToBegin();
   EXPECT_EQ(file.ReadUInt16(true), 0x3412);
   EXPECT_EQ(file.ReadInt32(true), -2);
@@ -136,12 +137,10 @@ TEST_F(Files, LinesAreWrittenThroughABuffer) {
 }
 
 TEST_F(Files, TheFirstLineTellsTheCoding) {
-  const std::pair<const char*, bool> cases[] = {{";coding: utf-8\r\n[a]", true},
-                                                {"\xef\xbb\xbf;coding: utf-8", true},
-                                                {"; -*- coding: utf-8 -*-", true},
-                                                {";coding: utf-8x", false},
-                                                {"#coding: utf-8", false},
-                                                {"", false}};
+  const std::pair<const char*, bool> cases[] = {
+      {";coding: utf-8\r\n[a]", true},   {"\xef\xbb\xbf;coding: utf-8", true},
+      {"; -*- coding: utf-8 -*-", true}, {";coding: utf-8x", false},
+      {"#coding: utf-8", false},         {"", false}};
   for (const auto& [text, expected] : cases) {
     HStdioFile file;
     ASSERT_TRUE(file.Open(Make("settings", text), kFileRead));
@@ -178,14 +177,18 @@ TEST_F(Files, AnOpenFileIsCopiedWholeAndStaysWhereItWas) {
   EXPECT_TRUE(CopyOpenFileTo(file, copy, true));
   EXPECT_FALSE(CopyOpenFileTo(file, copy, true));
   EXPECT_EQ(Contents(copy), contents);
+  EXPECT_EQ(GetFileSizeUtf8(copy), 100'000);
+  EXPECT_EQ(GetFileSizeUtf8(directory_.Path()), -1);
   EXPECT_EQ(file.GetPosition(), 7);
 }
 
 TEST(FilePaths, NamesAndTitles) {
   const struct {
     const char *path, *name, *title;
-  } cases[] = {{"/a/b.tar.gz", "b.tar.gz", "b.tar"}, {"C:\\docs\\plan.txt", "plan.txt", "plan"},
-               {"/a/", "", ""},                      {".profile", ".profile", ""},
+  } cases[] = {{"/a/b.tar.gz", "b.tar.gz", "b.tar"},
+               {"C:\\docs\\plan.txt", "plan.txt", "plan"},
+               {"/a/", "", ""},
+               {".profile", ".profile", ""},
                {"README", "README", "README"}};
   for (const auto& [path, name, title] : cases) {
     HString found;

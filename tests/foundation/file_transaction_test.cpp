@@ -98,7 +98,9 @@ TEST(StoredPaths, AreBuiltFromSafePartsOnly) {
     HString path;
     return std::string(function(path, parts...) ? path.GetText() : "refused");
   };
-  const auto numbers = [&](const char* name, uint32_t id1, uint32_t id2) { return build(MakeDataPath, name, id1, id2); };
+  const auto numbers = [&](const char* name, uint32_t id1, uint32_t id2) {
+    return build(MakeDataPath, name, id1, id2);
+  };
   EXPECT_EQ(numbers("Address", 12, 0), "/data/Address/12");
   EXPECT_EQ(numbers("Address", 3'000'000'000, 5), "/data/Address/3000000000/5");
   EXPECT_EQ(numbers("Address", 0, 5), "refused");

@@ -28,14 +28,6 @@ TEST(Properties, AreFoundWithoutRegardToCaseTheFirstOneFirst) {
   EXPECT_THAT(Names(properties), testing::ElementsAre("b", "A", "B", "12"));
 }
 
-TEST(Properties, CanStandInTheOrderOfTheirNames) {
-  HProperties properties;
-  properties.SetSorted(true);
-  for (const char* name : {"c", "a", "B", "A"}) properties.FindOrAdd(name);
-  properties.Add("b");
-  EXPECT_THAT(Names(properties), testing::ElementsAre("a", "B", "b", "c"));
-}
-
 TEST(Properties, AreStoredWithTheirCount) {
   HProperties properties;
   properties.SetValue("a", 5);

@@ -11,21 +11,24 @@ TEST(StringSearch, ComparesNullAsTheEmptyText) {
   EXPECT_EQ(StrCompareNoCase("ab", "AB"), 0);
   EXPECT_LT(StrCompareNoCase("[", "a"), 0);
   EXPECT_LT(StrCompareNoCase("a", "é"), 0);
-  EXPECT_EQ(StrCompareNoCaseOptN("abc", "ABD", 2), 0);
-  EXPECT_LT(StrCompareNoCaseOptN("abc", "ABD", -1), 0);
+  EXPECT_EQ(StrCompareNoCaseN("abc", "ABD", 2), 0);
+  EXPECT_LT(StrCompareNoCaseN("abc", "ABD", 3), 0);
 }
 
-TEST(StringSearch, FindsPatternsOfAGivenLength) {
+TEST(StringSearch, FindsTheFirstAndTheLastOccurrence) {
   const char* text = "xAbcab";
-  EXPECT_EQ(StrFindN(text, "abz", 2), text + 4);
-  EXPECT_EQ(StrFindNNoCase(text, "abz", 2), text + 1);
-  EXPECT_EQ(StrFind(text, ""), nullptr);
-  EXPECT_EQ(StrFind(text, "abcabcabc"), nullptr);
+  EXPECT_EQ(StrFind(text, "ab"), text + 4);
+  EXPECT_EQ(StrFindNoCase(text, "ab"), text + 1);
   EXPECT_EQ(StrFindNoCase("ab", "abc"), nullptr);
+  for (const char* none : {"", "abcabcabc", "z"}) {
+    EXPECT_EQ(StrFind(text, none), nullptr) << none;
+    EXPECT_EQ(StrFindNoCase(text, none), nullptr) << none;
+  }
   EXPECT_EQ(StrFind(nullptr, "a"), nullptr);
-  EXPECT_EQ(StrFindCharNoCase(text, 'a'), text + 1);
-  EXPECT_EQ(StrReverseFindChar(text, 'b'), text + 5);
-  EXPECT_EQ(StrReverseFindBytes(text, "\x82"), nullptr);
+  EXPECT_EQ(StrFindNoCase("a", nullptr), nullptr);
+  EXPECT_EQ(StrReverseFindSub(4, text, -1, "AB", -1, true), 1);
+  EXPECT_EQ(StrReverseFindSub(-1, "あ", -1, "\x82", -1, false), -1);
+  EXPECT_EQ(StrReverseFindSubBytes(-1, "あ", -1, "\x82", -1, false), 2);
 }
 
 TEST(StringSearch, KnowsBeginningsAndEnds) {
@@ -37,12 +40,6 @@ TEST(StringSearch, KnowsBeginningsAndEnds) {
   EXPECT_TRUE(StrEndsWithNoCase("a.cgi\r\n", ".cgi", true));
   EXPECT_FALSE(StrEndsWithNoCase("a.cgi\r\n", ".cgi"));
   EXPECT_FALSE(StrEndsWithNoCase("a.cgi.x", ".cgi"));
-}
-
-TEST(StringSearch, TakesFileNamesFromPaths) {
-  for (auto [path, name] :
-       {std::pair{"a/b/", "b/"}, {"a/b", "b"}, {"b", "b"}, {"a\\b/c.txt", "c.txt"}, {"/", "/"}})
-    EXPECT_STREQ(StrGetFileName(path), name) << path;
 }
 
 }  // namespace
