@@ -1,13 +1,13 @@
 #include "system/secrets.h"
 
 #include <openssl/evp.h>
-#include <openssl/hmac.h>
 
 #include <array>
 #include <memory>
 #include <string>
 
 #include "foundation/base64.h"
+#include "foundation/digest.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "platform/file_system.h"
@@ -39,12 +39,20 @@ std::string ReadInstallationKey() {
   return key;
 }
 
+// HMAC-SHA-256 out of the digest alone: the library's own would first read its settings and gather
+// all its algorithms, which takes longer than a whole page, and every log-in asks for it.
 std::string Hmac(std::string_view key, std::string_view text) {
-  std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-  unsigned int size = 0;
-  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()),
-       reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest.data(), &size);
-  return {reinterpret_cast<const char*>(digest.data()), size};
+  constexpr size_t kBlockSize = 64;
+  const auto digest = [](const std::string& bytes) {
+    const auto result = Sha256Digest(bytes);
+    return std::string(result.begin(), result.end());
+  };
+  std::string inner = key.size() > kBlockSize ? digest(std::string(key)) : std::string(key);
+  inner.resize(kBlockSize);
+  std::string outer = inner;
+  for (char& byte : inner) byte ^= 0x36;
+  for (char& byte : outer) byte ^= 0x5C;
+  return digest(outer + digest(inner + std::string(text)));
 }
 
 // One key for each purpose, so that what one use gives away helps with no other.
