@@ -278,7 +278,7 @@ void HBTreeCollection<Item>::BuildPage() {
   } else {
     cursor.SeekStart(!direction);
   }
-  previous_ = FindMark(cursor, std::max(rows_, 1), !direction, false);
+  previous_ = FindMark(cursor, rows_, !direction, false);
 }
 
 template <class Item>

@@ -21,7 +21,8 @@
 //
 // Pages set "Reverse" (from the greatest key down, as at the start, or from the least key up),
 // "CanIterate" (without which the map's own walk ends at once) and "CanDeactivate" (long walks free
-// what they have passed). None of them is stored.
+// what they have passed: nodes, and objects that they have loaded and nobody has remembered since).
+// None of them is stored.
 template <class Item>
 class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HBTree<Item> {
  public:
@@ -162,10 +163,15 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
     return GetOID() != 0 ? AsNeighbour(object) : nullptr;
   }
 
+  // The object that the map's own walk has come to; null when it cannot be loaded.
+  HObject* LoadWalked();
+
   // The map's own walk, for classes that start it in another way.
   Cursor walk_;
 
  private:
+  // The last two objects that the walk has loaded. The caller may still have the later one in hand.
+  HObjectPointer passed_[2];
   bool reverse_ = true;
   bool can_iterate_ = false;
   bool is_iterating_ = false;
@@ -298,10 +304,24 @@ template <class Item>
 bool HBTreeMap<Item>::HasNext() {
   if (!is_iterating_) return walk_.Get() != nullptr;
   for (; can_iterate_ && walk_.Get(); walk_.Move(reverse_)) {
-    if (GetItemObject(*walk_.Get())) return true;
+    if (LoadWalked()) return true;
   }
   is_iterating_ = false;
   return false;
+}
+
+template <class Item>
+HObject* HBTreeMap<Item>::LoadWalked() {
+  const Item item = *walk_.Get();
+  bool newly_loaded = false;
+  HPersist* object = GetDatabase()->GetObject(item.oid, &newly_loaded);
+  if (newly_loaded && CanDeactivate()) {
+    HPersist* passed = AsPersist(passed_[1].Get());
+    passed_[1] = passed_[0];
+    passed_[0].Set(object);
+    if (passed && passed->GetRefCount() == 0) passed->Unload();
+  }
+  return GetItemObject(item);
 }
 
 template <class Item>

@@ -38,15 +38,15 @@ bool HContainerList::OnRemoveItem(HPersist* object) {
   return true;
 }
 
-bool HContainerList::AddHead(HObject* object) { return Insert(object, true); }
-bool HContainerList::AddTail(HObject* object) { return Insert(object, false); }
+bool HContainerList::AddHead(HObject* object) { return InsertAt(0, object); }
+bool HContainerList::AddTail(HObject* object) { return InsertAt(GetCount(), object); }
 
-bool HContainerList::Insert(HObject* object, bool at_head) {
+bool HContainerList::InsertAt(int32_t index, HObject* object) {
   HPersist* member = AsNeighbour(object);
   if (GetOID() == 0 || !member) return false;
   if (member->GetOID() != 0 && Find(member->GetOID()) >= 0) return false;
   if (!AcceptObject(member)) return false;
-  Enter(member, at_head);
+  Enter(index, member);
   return true;
 }
 
@@ -55,15 +55,14 @@ bool HContainerList::AddLink(HObject* object) {
   if (GetOID() == 0 || !member || member->GetOID() == 0 || Find(member->GetOID()) >= 0) {
     return false;
   }
-  Enter(member, false);
+  Enter(GetCount(), member);
   return true;
 }
 
-void HContainerList::Enter(HPersist* member, bool at_head) {
-  const auto place = at_head ? items_.begin() : items_.end();
+void HContainerList::Enter(int32_t index, HPersist* member) {
   // A walk goes on with the element that it had come to.
-  if (place - items_.begin() <= cursor_) ++cursor_;
-  items_.emplace(place, member);
+  if (index <= cursor_) ++cursor_;
+  items_.emplace(items_.begin() + index, member);
   SetModified();
 }
 

@@ -66,11 +66,13 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
   // Lets an object go; false keeps its place. Here: removes it from the store. Null when it cannot
   // be loaded.
   virtual bool OnRemoveItem(HPersist* object);
+  // Adds the object before the element at that place, or at the end, for lists that keep an order
+  // of their own.
+  bool InsertAt(int32_t index, HObject* object);
 
  private:
   int32_t Find(uint32_t oid) const;
-  bool Insert(HObject* object, bool at_head);
-  void Enter(HPersist* member, bool at_head);
+  void Enter(int32_t index, HPersist* member);
   void Erase(int32_t index);
   bool Move(int32_t from, int32_t to);
 

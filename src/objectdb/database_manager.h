@@ -60,7 +60,9 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   // The object of a member; null for a number that has no file.
   HObject* GetMemberRoot(int32_t number);
   using HObject::GetObject;
+  // As a map: a member's object under its number.
   HObject* GetObject(const HValue& key, uint32_t oid) override;
+  HObject* Seek(const HValue& key) override { return GetObject(key, 0); }
   HIterator* GetIterator() override { return this; }
 
   // How many members there are, 10 unless set. Their number can only grow: HServerException 101.

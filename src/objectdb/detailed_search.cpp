@@ -87,22 +87,22 @@ HValue PrepareText(const HString& name, int32_t expr, const HValue& text) {
 HIterator* GetMembers(HObject* container) {
   if (HCollection* collection = AsCollection(container)) return collection->GetIterator();
   HMap* map = AsMap(container);
-  return map ? map->GetIterator() : nullptr;
+  if (!map) return nullptr;
+  container->SetProperty("CanIterate", 1);
+  return map->GetIterator();
 }
 
-// `judge_next` answers whether the next of several values meets the condition, and nothing after
-// the last one.
-template <class JudgeNext>
-bool JudgeSeveral(bool has_none, const HDetailedSearchCondition& condition, JudgeNext judge_next) {
+// Of several values one must contain the text; everything else is met when all meet it.
+bool JudgeValues(const HVector& values, const HDetailedSearchCondition& condition) {
   const bool has_text = !condition.GetText().IsEmpty();
-  if (has_none || !has_text) {
-    const bool is_nothing_sought = has_none && !has_text;
+  if (values.IsEmpty() || !has_text) {
+    const bool is_nothing_sought = values.IsEmpty() && !has_text;
     return condition.GetExpr() ==
            (is_nothing_sought ? Operator::kContains : Operator::kContainsNot);
   }
   const bool decides = condition.GetExpr() == Operator::kContains;
-  while (const std::optional<bool> is_met = judge_next()) {
-    if (*is_met == decides) return decides;
+  for (int32_t i = 0; i < values.GetCount(); ++i) {
+    if (condition.JudgeValue(values.GetAt(i)) == decides) return decides;
   }
   return !decides;
 }
@@ -281,27 +281,9 @@ bool HDetailedJudgeLogic::JudgeCondition(HObject* object,
   if (value.IsEmpty()) {
     const HVector* own = AsVector(object);
     const HVector* vector = own ? own : AsVector(object->GetObject(name));
-    if (vector) return JudgeVector(vector, condition);
+    if (vector) return JudgeValues(*vector, condition);
   }
   return condition.JudgeValue(value);
-}
-
-bool HDetailedJudgeLogic::JudgeVector(const HVector* vector,
-                                      const HDetailedSearchCondition& condition) {
-  int32_t index = 0;
-  return JudgeSeveral(!vector || vector->IsEmpty(), condition, [&]() -> std::optional<bool> {
-    if (index >= vector->GetCount()) return std::nullopt;
-    return condition.JudgeValue(vector->GetAt(index++));
-  });
-}
-
-bool HDetailedJudgeLogic::JudgeMembers(HObject* container,
-                                       const HDetailedSearchCondition& condition) {
-  HIterator* members = GetMembers(container);
-  return JudgeSeveral(!members, condition, [&]() -> std::optional<bool> {
-    if (!members->HasNext()) return std::nullopt;
-    return JudgeCondition(members->Next(), condition);
-  });
 }
 
 HValue HDetailedJudgeLogic::GetItemValue(HObject* object, uint32_t index) {

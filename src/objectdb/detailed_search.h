@@ -119,11 +119,6 @@ class HDetailedJudgeLogic {
   virtual HValue GetItemValue(HObject* object, uint32_t index);
   virtual HValue GetPropertyValue(HObject* object, const HString& name);
 
-  // Several values, or the members of a collection or map: "contains" is met when one of them meets
-  // it, everything else when all do.
-  bool JudgeVector(const HVector* vector, const HDetailedSearchCondition& condition);
-  bool JudgeMembers(HObject* container, const HDetailedSearchCondition& condition);
-
  private:
   HDetailedSearchConditionItems conditions_;
   bool match_all_ = true;

@@ -174,7 +174,7 @@ void CIDTree::ListFrom(Node& node, int32_t level, uint32_t first, size_t count,
   for (; entry != node.entries.end() && ids.size() < count; ++entry) {
     if (level > 0)
       ListFrom(GetChild(*entry, level), level - 1, first, count, ids);
-    else if (entry->key >= first)
+    else if (entry->key >= first && entry->value > 0)
       ids.push_back(entry->key);
   }
 }

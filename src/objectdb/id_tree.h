@@ -31,7 +31,7 @@ class CIDTree {
   // one that is not above them.
   uint32_t Insert(uint32_t id = 0);
   bool Remove(uint32_t id);
-  // Up to `count` ids from `first` on, in order.
+  // Up to `count` ids that have a record, from `first` on, in order.
   std::vector<uint32_t> List(uint32_t first, size_t count);
 
   void Save();

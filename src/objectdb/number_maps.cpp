@@ -42,7 +42,7 @@ HIterator* HTreeSet::GetIterator() {
 }
 
 bool HTreeSet::HasNext() {
-  while (walk_.Get() && !GetItemObject(*walk_.Get())) walk_.Move(IsReverse());
+  while (walk_.Get() && !LoadWalked()) walk_.Move(IsReverse());
   return walk_.Get() != nullptr;
 }
 

@@ -92,8 +92,6 @@ class HCollectionItem {
   HPersist* Resolve(HDatabase* database, bool* newly_loaded = nullptr);
   // The object if it is in memory and known here, else null.
   HPersist* GetLoaded() const { return static_cast<HPersist*>(object_.Get()); }
-  // Gives up the reference. The id stays.
-  void Forget() { object_.Set(nullptr); }
   // Unloads the object where that is possible; true when it is not in memory any more.
   bool Unload();
 

@@ -24,12 +24,12 @@ class HRecord : public HTarget {
   virtual void RemoveAllValues();
   virtual HValue GetValueAt(uint32_t index);
   virtual bool HasValueAt(uint32_t index);
+  // All values with their numbers, in the order in which the numbers came. Large records, which
+  // read theirs one by one, answer none.
+  const std::vector<HValueItem>& GetValues() const { return values_; }
 
   void ReadBody(HDatabaseBuffer& buffer) override;
   void WriteBody(HDatabaseBuffer& buffer) const override;
-
- protected:
-  const std::vector<HValueItem>& GetValues() const { return values_; }
 
  private:
   std::vector<HValueItem>::iterator Find(uint32_t index);

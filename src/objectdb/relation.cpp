@@ -273,11 +273,3 @@ bool HRelation::OnKeyChange(HObject* peer, const HValue& new_key) {
   if (!active_) return true;
   return kind_ == kKeyed && target->UpdateBackReferenceKey(peer_name_, owner, name_, new_key);
 }
-
-HView HRelationList::GetInterface(HInterfaceKind kind) {
-  return kind == HInterfaceKind::kRelation ? HView(static_cast<HRelation*>(this))
-                                           : HContainerList::GetInterface(kind);
-}
-
-bool HRelationList::AcceptObject(HPersist* object) { return OnLink(object, HValue()); }
-bool HRelationList::OnRemoveItem(HPersist* object) { return OnUnlink(object); }

@@ -70,17 +70,30 @@ class HRelation {
   bool active_ = true;
 };
 
-// The list of a relation. It links objects that are stored elsewhere: adding one does not adopt it,
-// and removing one does not delete it.
-class HRelationList : public HContainerList, public HRelation {
+// A list that is one side of a relation. It links objects that are stored elsewhere: adding one
+// does not adopt it, and removing one does not delete it. None comes or goes without its reference
+// back, so AddLink and Detach are refused.
+template <class List>
+class HRelatedList : public List, public HRelation {
+ public:
+  using List::List;
+
+  HView GetInterface(HInterfaceKind kind) override {
+    if (kind == HInterfaceKind::kRelation) return static_cast<HRelation*>(this);
+    return List::GetInterface(kind);
+  }
+  bool AddLink(HObject*) override { return false; }
+  bool Detach(HObject*) override { return false; }
+
+ protected:
+  bool AcceptObject(HPersist* object) override { return OnLink(object, HValue()); }
+  bool OnRemoveItem(HPersist* object) override { return OnUnlink(object); }
+};
+
+class HRelationList : public HRelatedList<HContainerList> {
  public:
   static constexpr char kClassName[] = "Relation";
 
-  using HContainerList::HContainerList;
+  using HRelatedList::HRelatedList;
   const char* GetClassName() const override { return kClassName; }
-  HView GetInterface(HInterfaceKind kind) override;
-
- protected:
-  bool AcceptObject(HPersist* object) override;
-  bool OnRemoveItem(HPersist* object) override;
 };

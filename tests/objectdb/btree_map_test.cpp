@@ -205,6 +205,34 @@ TEST(BTreeMap, LetsItsWalkRemoveWhatItMeets) {
   EXPECT_EQ(map->GetEntryCount(), 250);
 }
 
+TEST(BTreeMap, FreesWhatItsWalkHasPassed) {
+  MemoryDatabase database;
+  auto* map = NewChild<HDWordMap>(database, "Map");
+  for (uint32_t key = 1; key <= 100; ++key) map->Add(key, database.NewObject<HTarget>());
+  map = database.Reload(map);
+  map->SetProperty("CanIterate", 1);
+  map->SetProperty("CanDeactivate", 1);
+  const HObjectPointer used(map->Seek(50));
+
+  std::vector<uint32_t> oids;
+  HObjectPointer remembered;
+  HObjectPointer variable;  // as a page's loop has it
+  map->GetIterator();
+  map->SeekKey(90);
+  while (map->HasNext()) {
+    variable.Set(map->Next());
+    ASSERT_NE(variable.Get(), nullptr);
+    oids.push_back(variable.Get()->GetOID());
+    if (oids.size() == 10) remembered = variable;
+  }
+  EXPECT_EQ(oids.size(), 90u);
+  EXPECT_NE(used.Get(), nullptr);
+  EXPECT_NE(remembered.Get(), nullptr);
+  database.reads = 0;
+  for (const uint32_t oid : oids) database.GetObject(oid);
+  EXPECT_EQ(database.reads, 86) << "all but those two and the last two";
+}
+
 TEST(BTreeMap, RefusesWhatIsNotItsOwn) {
   MemoryDatabase database;
   MemoryDatabase elsewhere;

@@ -86,6 +86,20 @@ TEST_F(ContainerList, WalksOnWhileItsObjectsGo) {
   EXPECT_FALSE(list->IsReverse());
 }
 
+TEST_F(ContainerList, LetsItsClassKeepAnOrder) {
+  struct InTheMiddle : HContainerList {
+    using HContainerList::HContainerList;
+    bool Add(HObject* object) override { return InsertAt(GetCount() - GetCount() / 2, object); }
+  };
+  list = store.NewObject<InTheMiddle>();
+  store.GetRoot()->SetObject("Sorted", list);
+  Fill(2);
+  EXPECT_EQ(list->GetIterator()->Next()->GetOID(), 4u);
+  Fill(2);  // the walk goes on where it was
+  EXPECT_EQ(list->Next()->GetOID(), 5u);
+  EXPECT_EQ(Walk(), "4675");
+}
+
 TEST_F(ContainerList, PassesOverObjectsThatCannotBeLoaded) {
   Fill(3);
   list = store.Reload(list);

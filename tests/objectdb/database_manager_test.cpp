@@ -65,7 +65,7 @@ TEST_F(DatabaseManager, WritesWhereNobodyElseDoes) {
   ASSERT_EQ(second->OpenForWrite(other), HDistDatabaseManager::kOpened);
   EXPECT_NE(mine, other);
 
-  AsMap(first.get())->GetObject(mine, 0)->SetPropertyLong("N", 7);
+  AsMap(first.get())->Seek(HValue(mine).GetString())->SetPropertyLong("N", 7);
   first->CommitAll();
   first->CloseAll();
   EXPECT_EQ(second->GetMemberRoot(mine)->GetProperty("N"), HValue(7));

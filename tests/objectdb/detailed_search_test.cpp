@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "memory_database.h"
+#include "objectdb/number_maps.h"
 #include "objectdb/record.h"
 #include "objectdb/search_draft_condition.h"
 #include "objectdb/value_list.h"
@@ -127,6 +128,17 @@ TEST_F(DetailedSearch, TakesItsConditionsFromAQuery) {
   search.SetMatchAll(false);
   EXPECT_TRUE(search.Match(object));
   search.SetConditionsSource(nullptr);
+  EXPECT_TRUE(search.Match(object));
+
+  // A stored query may keep them in a map.
+  HTarget* stored = store.NewObject<HTarget>();
+  auto* map = store.NewObject<HDWordMap>();
+  stored->SetObject("Conditions", map);
+  store.GetRoot()->SetObject("Query", stored);
+  HTarget* entry = store.NewObject<HTarget>();
+  EXPECT_TRUE(condition.Save(entry));
+  EXPECT_TRUE(map->Add(1, entry));
+  search.SetConditionsSource(stored);
   EXPECT_TRUE(search.Match(object));
 }
 

@@ -162,6 +162,25 @@ TEST_F(OdbStore, BringsItsMirrorUpToDate) {
   EXPECT_EQ(ReadFile(path), ReadFile(mirror));
 }
 
+// Old files may know an id that never got a record.
+TEST_F(OdbStore, PassesOverIdsWithoutARecord) {
+  HOdbDatabase store;
+  ASSERT_TRUE(store.Create(path, kWrite));
+  store.GetRoot()->SetObject("A", store.NewObject<HTarget>());
+  store.GetRoot()->SetObject("B", store.NewObject<HTarget>());
+  ASSERT_TRUE(store.Commit());
+  store.Close();
+  const int32_t node = GetLong(ReadFile(path), 40);
+  std::fstream(path, std::ios::in | std::ios::out | std::ios::binary)
+      .seekp(node + 8 + 8 + 4)  // behind the head, the entry of object 1, and the id 2
+      .write("\0\0\0", 4);
+  ASSERT_TRUE(store.Reorganize(path));
+  ASSERT_TRUE(store.Open(path, kWrite));
+  EXPECT_EQ(store.ListOIDs(1, 10), (std::vector<uint32_t>{1, 3}));
+  EXPECT_EQ(store.GetNamedObject("A"), nullptr);
+  EXPECT_NE(store.GetNamedObject("B"), nullptr);
+}
+
 // Two objects change together. Whatever a killed process leaves opens with both changes or none, or
 // not at all.
 TEST_F(OdbStore, IsNeverSeenHalfWritten) {

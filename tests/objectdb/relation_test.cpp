@@ -57,6 +57,8 @@ TEST_F(Relation, OfACompanyToItsPersonsIsKeptFromEitherSide) {
   HRelationList* persons = NewList(company, "Persons", "Company", kOneToMany);
   EXPECT_TRUE(persons->Add(ann));
   EXPECT_FALSE(persons->Add(ann));
+  EXPECT_FALSE(persons->AddLink(bob)) << "bob would not know";
+  EXPECT_FALSE(persons->Detach(ann));
   EXPECT_EQ(ann->GetRelation("Company"), company);
   EXPECT_TRUE(bob->CreateRelation("Company", company, "Persons", kMemberOfList));
   EXPECT_TRUE(persons->Contains(bob));

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <tuple>
 
 #include "foundation/exception.h"
 #include "foundation/file.h"
@@ -47,6 +48,28 @@ TEST(SerialisationBuffer, ReadsABorrowedBlockUpToItsEnd) {
     FAIL();
   } catch (const HToolsException& e) {
     EXPECT_EQ(e.GetCode(), 1);
+  }
+}
+
+TEST(SerialisationBuffer, KeepsTextsInTheirStoredForm) {
+  using namespace std::string_literals;
+  const std::string long_text(70000, 'x');
+  // What is read, the text, and what is written back.
+  const std::tuple<std::string, std::string, std::string> kCases[] = {
+      {"\0\0\xFE\xFF\0\0"s, "", "\0\0\xFE\xFF\0\0"s},
+      {"\0\0\0\0"s, "", "\0\0\xFE\xFF\0\0"s},
+      {"\2\0\0\0\x82\xA0"s, "\u3042", "\3\0\xFE\xFF\0\0\u3042"s},
+      {"\x70\x11\xFE\xFF\1\0"s + long_text, long_text, "\x70\x11\xFE\xFF\1\0"s + long_text},
+  };
+  for (const auto& [stored, text, written] : kCases) {
+    HDatabaseBuffer buffer;
+    buffer.Attach(stored.data(), static_cast<int32_t>(stored.size()));
+    const HString read = buffer.ReadString();
+    EXPECT_EQ(read, text);
+    EXPECT_EQ(buffer.GetRemaining(), 0);
+    HDatabaseBuffer copy;
+    copy.WriteString(read);
+    EXPECT_EQ(copy.GetWritten(), written);
   }
 }
 
