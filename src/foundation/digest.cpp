@@ -6,19 +6,7 @@
 #include <openssl/md5.h>
 #include <openssl/sha.h>
 
-#include <span>
-
 namespace {
-
-HString ToHex(std::span<const uint8_t> bytes, bool upper_case) {
-  const char* const digits = upper_case ? "0123456789ABCDEF" : "0123456789abcdef";
-  HString text(static_cast<int>(bytes.size()) * 2 + 1);
-  for (const uint8_t byte : bytes) {
-    text += digits[byte >> 4];
-    text += digits[byte & 15];
-  }
-  return text;
-}
 
 template <class Context, size_t kSize, auto kInit, auto kUpdate, auto kFinal>
 std::array<uint8_t, kSize> Digest(std::string_view bytes) {
@@ -31,11 +19,21 @@ std::array<uint8_t, kSize> Digest(std::string_view bytes) {
 }
 
 template <size_t kSize>
-HByteString ToBytes(const std::array<uint8_t, kSize>& digest) {
-  return std::string_view(reinterpret_cast<const char*>(digest.data()), kSize);
+std::string_view ViewOf(const std::array<uint8_t, kSize>& digest) {
+  return {reinterpret_cast<const char*>(digest.data()), kSize};
 }
 
 }  // namespace
+
+HString ToHex(std::string_view bytes, bool upper_case) {
+  const char* const digits = upper_case ? "0123456789ABCDEF" : "0123456789abcdef";
+  HString text(static_cast<int>(bytes.size()) * 2 + 1);
+  for (const char byte : bytes) {
+    text += digits[static_cast<uint8_t>(byte) >> 4];
+    text += digits[byte & 15];
+  }
+  return text;
+}
 
 std::array<uint8_t, 16> Md5Digest(std::string_view bytes) {
   return Digest<MD5_CTX, 16, MD5_Init, MD5_Update, MD5_Final>(bytes);
@@ -45,23 +43,23 @@ std::array<uint8_t, 32> Sha256Digest(std::string_view bytes) {
   return Digest<SHA256_CTX, 32, SHA256_Init, SHA256_Update, SHA256_Final>(bytes);
 }
 
-HString Md5Hex(std::string_view bytes) { return ToHex(Md5Digest(bytes), false); }
+HString Md5Hex(std::string_view bytes) { return ToHex(ViewOf(Md5Digest(bytes))); }
 
 HString Sha256Hex(std::string_view bytes, bool upper_case) {
-  return ToHex(Sha256Digest(bytes), upper_case);
+  return ToHex(ViewOf(Sha256Digest(bytes)), upper_case);
 }
 
 HByteString Sha2Digest(int size, std::string_view bytes) {
   switch (size) {
     case 32:
     case 256:
-      return ToBytes(Sha256Digest(bytes));
+      return ViewOf(Sha256Digest(bytes));
     case 48:
     case 384:
-      return ToBytes(Digest<SHA512_CTX, 48, SHA384_Init, SHA384_Update, SHA384_Final>(bytes));
+      return ViewOf(Digest<SHA512_CTX, 48, SHA384_Init, SHA384_Update, SHA384_Final>(bytes));
     case 64:
     case 512:
-      return ToBytes(Digest<SHA512_CTX, 64, SHA512_Init, SHA512_Update, SHA512_Final>(bytes));
+      return ViewOf(Digest<SHA512_CTX, 64, SHA512_Init, SHA512_Update, SHA512_Final>(bytes));
     default:
       return {};
   }

@@ -8,6 +8,9 @@
 
 #include "foundation/string.h"
 
+// Two hexadecimal digits for each byte.
+HString ToHex(std::string_view bytes, bool upper_case = false);
+
 std::array<uint8_t, 16> Md5Digest(std::string_view bytes);
 // 32 lower-case digits.
 HString Md5Hex(std::string_view bytes);

@@ -7,15 +7,14 @@
 #include <limits>
 
 #include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 
 namespace {
 
 constexpr double kFarthestDay = 1e9;  // beyond every date
 
-bool IsDigit(char byte) { return byte >= '0' && byte <= '9'; }
-
 size_t SkipDigits(std::string_view text, size_t at) {
-  while (at < text.size() && IsDigit(text[at])) ++at;
+  while (at < text.size() && IsAsciiDigit(text[at])) ++at;
   return at;
 }
 
@@ -57,7 +56,7 @@ std::optional<HValue> ReadNumber(std::string_view text, size_t* length) {
   size_t end = SkipDigits(text, digits);
   if (end == digits) return std::nullopt;
   bool is_whole = true;
-  if (end + 1 < text.size() && text[end] == '.' && IsDigit(text[end + 1])) {
+  if (end + 1 < text.size() && text[end] == '.' && IsAsciiDigit(text[end + 1])) {
     end = SkipDigits(text, end + 1);
     is_whole = false;
   }

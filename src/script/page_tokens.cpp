@@ -21,8 +21,7 @@ constexpr TextEscape kTextEscapes[] = {
     {'"', '"'}, {'\\', '\\'}, {'n', '\n'}, {'r', '\r'}, {'t', '\t'},
 };
 
-bool IsDigit(char byte) { return byte >= '0' && byte <= '9'; }
-bool IsNamePart(char byte) { return IsNameStart(byte) || IsDigit(byte); }
+bool IsNamePart(char byte) { return IsNameStart(byte) || IsAsciiDigit(byte); }
 
 [[noreturn]] void Refuse(std::string_view what) {
   throw PageError(kPageIsWrong, HString::Formatted("unexpected %s", what));
@@ -30,7 +29,7 @@ bool IsNamePart(char byte) { return IsNameStart(byte) || IsDigit(byte); }
 
 }  // namespace
 
-bool IsNameStart(char byte) { return IsAsciiLower(byte) || IsAsciiUpper(byte) || byte == '_'; }
+bool IsNameStart(char byte) { return IsAsciiLetter(byte) || byte == '_'; }
 
 void PageTokens::Next() {
   last_end_ = token_.text.data() + token_.text.size();
@@ -42,7 +41,7 @@ void PageTokens::Next() {
     return SetToken(PageToken::kName, static_cast<size_t>(end - rest_.begin()));
   }
   if (first == '"') return ReadText();
-  if (IsDigit(first)) return ReadNumberLiteral(rest_);
+  if (IsAsciiDigit(first)) return ReadNumberLiteral(rest_);
   const bool is_long =
       std::ranges::find(kLongSymbols, rest_.substr(0, 2)) != std::end(kLongSymbols);
   SetToken(PageToken::kSymbol,
@@ -89,7 +88,7 @@ void PageTokens::ReadNumberLiteral(std::string_view text) {
 }
 
 void PageTokens::JoinSign() {
-  if (!IsSymbol("-") || rest_.empty() || !IsDigit(rest_.front())) return;
+  if (!IsSymbol("-") || rest_.empty() || !IsAsciiDigit(rest_.front())) return;
   ReadNumberLiteral(std::string_view(token_.text.data(), rest_.size() + 1));
 }
 

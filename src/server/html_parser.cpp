@@ -7,6 +7,7 @@
 #include "foundation/character_references.h"
 #include "foundation/named_table.h"
 #include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 
 namespace {
 
@@ -17,8 +18,6 @@ constexpr size_t kMaxReferenceName = 8;
 // Elements whose content is text, whatever it looks like.
 constexpr std::string_view kRawTextElements[] = {"script",  "style",    "xmp",      "iframe",
                                                  "noembed", "noframes", "textarea", "title"};
-
-bool IsLetter(char c) { return StrToLower(c) >= 'a' && StrToLower(c) <= 'z'; }
 
 std::string ToLower(std::string_view text) {
   std::string lower(text);
@@ -60,7 +59,8 @@ void HHtmlParser::Parse(std::string_view html) {
     const char next = rest_.size() > 1 ? rest_[1] : '\0';
     if (rest_[0] != '<') {
       handler_.OnText(DecodeReferences(TakeUntil("<")));
-    } else if (IsLetter(next) || (next == '/' && rest_.size() > 2 && IsLetter(rest_[2]))) {
+    } else if (IsAsciiLetter(next) ||
+               (next == '/' && rest_.size() > 2 && IsAsciiLetter(rest_[2]))) {
       ReadTag();
     } else if (next == '!' || next == '?' || next == '/') {
       ReadComment();

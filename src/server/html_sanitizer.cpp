@@ -6,6 +6,7 @@
 
 #include "foundation/charset.h"
 #include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 #include "server/html_writer.h"
 
 namespace {
@@ -69,12 +70,6 @@ bool IsOneOf(std::string_view words, std::string_view word) {
 
 bool IsControl(char c) { return static_cast<unsigned char>(c) < 32 || c == 127; }
 
-std::string_view Trim(std::string_view text) {
-  while (!text.empty() && StrIsSpace(text.front())) text.remove_prefix(1);
-  while (!text.empty() && StrIsSpace(text.back())) text.remove_suffix(1);
-  return text;
-}
-
 std::string ToLower(std::string_view text) {
   std::string lower(text);
   std::transform(lower.begin(), lower.end(), lower.begin(), StrToLower);
@@ -91,7 +86,7 @@ std::optional<std::string> FilterAddress(std::string_view address, std::string_v
   const size_t end = tested.find_first_of(":/?#");
   const bool has_scheme = end != tested.npos && tested[end] == ':';
   if (has_scheme && !IsOneOf(schemes, tested.substr(0, end))) return std::nullopt;
-  return std::string(Trim(clean));
+  return std::string(TrimmedView(clean));
 }
 
 // "rgb(255, 0, 0)", as editors in browsers write a colour, as "#ff0000"; anything else unchanged.
@@ -119,16 +114,16 @@ std::string FilterStyle(std::string_view style) {
     const std::string_view declaration = style.substr(0, style.find(';'));
     style.remove_prefix(std::min(style.size(), declaration.size() + 1));
     const size_t colon = std::min(declaration.find(':'), declaration.size());
-    const std::string name = ToLower(Trim(declaration.substr(0, colon)));
+    const std::string name = ToLower(TrimmedView(declaration.substr(0, colon)));
     const std::string value =
-        SimplifyColour(Trim(declaration.substr(std::min(colon + 1, declaration.size()))));
+        SimplifyColour(TrimmedView(declaration.substr(std::min(colon + 1, declaration.size()))));
     const bool is_plain = value.find_first_of("()\\<>{}@:/*") == value.npos &&
                           std::none_of(value.begin(), value.end(), IsControl);
     if (!value.empty() && is_plain && IsOneOf(kStyles, name)) {
       filtered += name + ": " + value + "; ";
     }
   }
-  return std::string(Trim(filtered));
+  return std::string(TrimmedView(filtered));
 }
 
 // The value that the attribute is written with, if it is.

@@ -5,6 +5,7 @@
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
 #include "foundation/system_services.h"
+#include "foundation/text_checks.h"
 #include "server/server.h"
 
 namespace {
@@ -18,8 +19,7 @@ constexpr Named<RequestMethod> kMethods[] = {
 // The client writes the host's name itself, and it ends up in links and mails.
 bool IsHostName(const HString& name) {
   return !name.IsEmpty() && std::all_of(name.begin(), name.end(), [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '.' ||
-           c == '-' || c == ':' || c == '[' || c == ']';
+    return IsAsciiLetterOrDigit(c) || c == '.' || c == '-' || c == ':' || c == '[' || c == ']';
   });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 
 namespace {
 
@@ -11,14 +12,10 @@ constexpr std::string_view kSentenceEnds = ".,:;!?'";
 constexpr std::string_view kMailboxSigns = "._+-/%=~";
 constexpr std::string_view kDomainSigns = ".-";
 
-bool IsLetterOrDigit(char c) {
-  return (c >= '0' && c <= '9') || (StrToLower(c) >= 'a' && StrToLower(c) <= 'z');
-}
-
 // The end of the run of letters, digits and the given signs that begins at `start`.
 size_t FindRunEnd(std::string_view text, size_t start, std::string_view signs) {
   while (start < text.size() &&
-         (IsLetterOrDigit(text[start]) || signs.find(text[start]) != signs.npos)) {
+         (IsAsciiLetterOrDigit(text[start]) || signs.find(text[start]) != signs.npos)) {
     ++start;
   }
   return start;
@@ -54,12 +51,12 @@ size_t FindWebAddressEnd(std::string_view text, size_t begin) {
 // The mail address around an "@".
 std::optional<TextLink> FindMailAddress(std::string_view text, size_t start, size_t at) {
   size_t begin = at;
-  while (begin > start &&
-         (IsLetterOrDigit(text[begin - 1]) || kMailboxSigns.find(text[begin - 1]) != text.npos)) {
+  while (begin > start && (IsAsciiLetterOrDigit(text[begin - 1]) ||
+                           kMailboxSigns.find(text[begin - 1]) != text.npos)) {
     --begin;
   }
   size_t end = FindRunEnd(text, at + 1, kDomainSigns);
-  while (end > at + 1 && !IsLetterOrDigit(text[end - 1])) --end;
+  while (end > at + 1 && !IsAsciiLetterOrDigit(text[end - 1])) --end;
   const std::string_view domain = text.substr(at + 1, end - at - 1);
   const size_t dot = domain.find('.');
   if (begin == at || dot == 0 || dot == domain.npos) return std::nullopt;
@@ -72,7 +69,7 @@ std::optional<TextLink> FindTextLink(std::string_view text, size_t start) {
   for (size_t at = start; (at = text.find_first_of("hH@", at)) != text.npos; ++at) {
     if (text[at] == '@') {
       if (auto mail = FindMailAddress(text, start, at)) return mail;
-    } else if (at == 0 || !IsLetterOrDigit(text[at - 1])) {
+    } else if (at == 0 || !IsAsciiLetterOrDigit(text[at - 1])) {
       const size_t end = FindWebAddressEnd(text, at);
       if (end > at) return TextLink{at, end, false};
     }

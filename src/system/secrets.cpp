@@ -120,11 +120,5 @@ HString OpenSecret(const HString& stored) {
 }
 
 HString KeyedDigest(const char* purpose, const HString& text) {
-  constexpr char kDigits[] = "0123456789abcdef";
-  std::string digits;
-  for (unsigned char byte : Hmac(GetKey(std::string("digest ") + purpose), text.View())) {
-    digits += kDigits[byte >> 4];
-    digits += kDigits[byte & 15];
-  }
-  return digits;
+  return ToHex(Hmac(GetKey(std::string("digest ") + purpose), text.View()));
 }

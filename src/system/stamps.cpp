@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "foundation/exception.h"
+#include "foundation/text_checks.h"
 #include "foundation/vector.h"
 #include "objectdb/record.h"
 #include "server/named_objects.h"
@@ -32,9 +33,7 @@ void Stamp(HObject& object, const StampNames& names, const HString& group) {
 
 // 0 for a name that is none.
 uint32_t ParseId(const HString& name) {
-  const bool is_number =
-      !name.IsEmpty() && std::ranges::all_of(name, [](char c) { return c >= '0' && c <= '9'; });
-  return is_number ? static_cast<uint32_t>(std::strtoul(name.GetText(), nullptr, 10)) : 0;
+  return IsDigits(name) ? static_cast<uint32_t>(std::strtoul(name.GetText(), nullptr, 10)) : 0;
 }
 
 }  // namespace
