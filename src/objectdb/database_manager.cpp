@@ -118,7 +118,8 @@ std::vector<int32_t> HDistDatabaseManager::RankMembers() {
 HDistDatabaseManager::Choice HDistDatabaseManager::TryToOpen(HDatabaseEntry& member) {
   try {
     Open(member, member_place_.root_name, 0);
-    return kOpened;
+    // What is open for reading only would lose the changes without a word.
+    return IsOpenForWriting(member) ? kOpened : kFailed;
   } catch (const HServerException& exception) {
     return exception.GetCode() == kBusy ? kAllBusy : kFailed;
   }

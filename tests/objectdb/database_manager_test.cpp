@@ -71,6 +71,10 @@ TEST_F(DatabaseManager, WritesWhereNobodyElseDoes) {
   EXPECT_EQ(second->GetMemberRoot(mine)->GetProperty("N"), HValue(7));
   EXPECT_EQ(second->GetMemberRoot(0), nullptr);
   EXPECT_EQ(second->GetMemberRoot(11), nullptr);
+
+  second->CloseAll();
+  first->SetAccessType(0, HDatabaseEntry::kRead);
+  EXPECT_EQ(first->OpenForWrite(again), HDistDatabaseManager::kFailed);
 }
 
 TEST_F(DatabaseManager, WaitsForAFreeMemberAndPassesOverDamagedOnes) {
