@@ -23,6 +23,18 @@ std::string_view ViewOf(const std::array<uint8_t, kSize>& digest) {
   return {reinterpret_cast<const char*>(digest.data()), kSize};
 }
 
+template <auto kDigest>
+std::string Hmac(std::string_view key, std::string_view text) {
+  const auto digest = [](std::string_view bytes) { return std::string(ViewOf(kDigest(bytes))); };
+  constexpr size_t kBlockSize = 64;
+  std::string inner = key.size() > kBlockSize ? digest(key) : std::string(key);
+  inner.resize(kBlockSize);
+  std::string outer = inner;
+  for (char& byte : inner) byte ^= 0x36;
+  for (char& byte : outer) byte ^= 0x5C;
+  return digest(outer + digest(inner.append(text)));
+}
+
 }  // namespace
 
 HString ToHex(std::string_view bytes, bool upper_case) {
@@ -63,4 +75,12 @@ HByteString Sha2Digest(int size, std::string_view bytes) {
     default:
       return {};
   }
+}
+
+std::string HmacMd5(std::string_view key, std::string_view text) {
+  return Hmac<Md5Digest>(key, text);
+}
+
+std::string HmacSha256(std::string_view key, std::string_view text) {
+  return Hmac<Sha256Digest>(key, text);
 }

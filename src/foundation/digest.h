@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "foundation/string.h"
@@ -20,3 +21,7 @@ HString Sha256Hex(std::string_view bytes, bool upper_case = false);
 
 // SHA-2 of 32, 48 or 64 bytes, or named by its bits: 256, 384 or 512. Empty for any other size.
 HByteString Sha2Digest(int size, std::string_view bytes);
+
+// HMAC (RFC 2104): bytes that only those who know the key can make of the text.
+std::string HmacMd5(std::string_view key, std::string_view text);
+std::string HmacSha256(std::string_view key, std::string_view text);

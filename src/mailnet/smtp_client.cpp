@@ -1,13 +1,12 @@
 #include "mailnet/smtp_client.h"
 
 #include <netdb.h>
-#include <openssl/evp.h>
-#include <openssl/hmac.h>
 #include <unistd.h>
 
 #include <algorithm>
 
 #include "foundation/base64.h"
+#include "foundation/digest.h"
 #include "foundation/string_search.h"
 #include "mailnet/header_words.h"
 
@@ -28,13 +27,7 @@ HString GetLocalHostName() {
 // RFC 2195: proves the password without sending it.
 std::string AnswerChallenge(const HString& user, const HString& password,
                             std::string_view challenge) {
-  uint8_t digest[EVP_MAX_MD_SIZE];
-  unsigned size = 0;
-  HMAC(EVP_md5(), password.GetText(), password.GetLength(),
-       reinterpret_cast<const uint8_t*>(challenge.data()), challenge.size(), digest, &size);
-  HString answer = user + ' ';
-  for (unsigned i = 0; i < size; ++i) answer.AppendFormat("%02x", digest[i]);
-  return EncodeBase64(answer);
+  return EncodeBase64(user + ' ' + ToHex(HmacMd5(password, challenge)));
 }
 
 // Passes a mail on so that none of its lines looks like the single dot that ends it.
@@ -72,7 +65,7 @@ void CSMTPClient::SetProxy(const HString& host, uint16_t port) {
 }
 
 void CSMTPClient::SetAuth(Auth type, const HString& user, const HString& password) {
-  auth_ = type;
+  auth_ = type >= kAuthLogin && type <= kAuthCramMd5 ? type : kAuthNone;
   user_ = user;
   password_ = password;
 }

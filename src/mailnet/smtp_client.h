@@ -24,6 +24,7 @@ class CSMTPClient : public COutgoingMessage {
   void SetServer(const HString& host, uint16_t port, MailEncryption encryption);
   // The SOCKS5 proxy for later connections; none when the host is empty.
   void SetProxy(const HString& host, uint16_t port);
+  // A type that is none of these means no log-in.
   void SetAuth(Auth type, const HString& user, const HString& password);
 
   // Sends the mail and ends the conversation. `copy` receives the mail as it was sent, and nothing

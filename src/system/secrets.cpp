@@ -39,26 +39,10 @@ std::string ReadInstallationKey() {
   return key;
 }
 
-// HMAC-SHA-256 out of the digest alone: the library's own would first read its settings and gather
-// all its algorithms, which takes longer than a whole page, and every log-in asks for it.
-std::string Hmac(std::string_view key, std::string_view text) {
-  constexpr size_t kBlockSize = 64;
-  const auto digest = [](const std::string& bytes) {
-    const auto result = Sha256Digest(bytes);
-    return std::string(result.begin(), result.end());
-  };
-  std::string inner = key.size() > kBlockSize ? digest(std::string(key)) : std::string(key);
-  inner.resize(kBlockSize);
-  std::string outer = inner;
-  for (char& byte : inner) byte ^= 0x36;
-  for (char& byte : outer) byte ^= 0x5C;
-  return digest(outer + digest(inner + std::string(text)));
-}
-
 // One key for each purpose, so that what one use gives away helps with no other.
 std::string GetKey(std::string_view purpose) {
   static const std::string installation_key = ReadInstallationKey();
-  return Hmac(installation_key, purpose);
+  return HmacSha256(installation_key, purpose);
 }
 
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
@@ -120,5 +104,5 @@ HString OpenSecret(const HString& stored) {
 }
 
 HString KeyedDigest(const char* purpose, const HString& text) {
-  return ToHex(Hmac(GetKey(std::string("digest ") + purpose), text.View()));
+  return ToHex(HmacSha256(GetKey(std::string("digest ") + purpose), text.View()));
 }

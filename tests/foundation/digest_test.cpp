@@ -18,6 +18,16 @@ TEST(Digest, FitsTheStandardsExamples) {
   EXPECT_TRUE(Sha2Digest(28, "abc").IsEmpty());
 }
 
+TEST(Digest, ProvesAKeyByTheStandardsExamples) {
+  EXPECT_EQ(ToHex(HmacMd5("Jefe", "what do ya want for nothing?")),
+            "750c783e6ab0b503eaa86e310a5db738");
+  EXPECT_EQ(ToHex(HmacSha256("Jefe", "what do ya want for nothing?")),
+            "5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843");
+  EXPECT_EQ(ToHex(HmacSha256(std::string(131, '\xaa'),
+                             "Test Using Larger Than Block-Size Key - Hash Key First")),
+            "60e431591ee0b67f0d8a26aacbf5b77f8e0bc6213728c5140546040f0ee37f54");
+}
+
 TEST(Base64, EncodesAndDecodes) {
   for (auto [bytes, text] : {std::pair{"", ""},
                              {"a", "YQ=="},
