@@ -5,20 +5,15 @@
 
 #include "foundation/collation.h"
 #include "foundation/named_table.h"
-#include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 #include "mailnet/header_words.h"
 
 namespace {
 
 constexpr size_t kMaxAddress = 256;
+constexpr size_t kMaxEntry = 4096;  // a mark left open must not cost a search to the end each time
 constexpr int kNfc = 4;
 constexpr std::string_view kBlanks = " \t";
-
-std::string_view Trim(std::string_view text) {
-  while (!text.empty() && StrIsSpace(text.front())) text.remove_prefix(1);
-  while (!text.empty() && StrIsSpace(text.back())) text.remove_suffix(1);
-  return text;
-}
 
 // The text between two characters: the first `open` and the first `close` behind it.
 struct Enclosed {
@@ -45,7 +40,7 @@ class EntryScanner {
     bool escaped = false;
     for (end_ = 0; end_ < text.size() && (quoted || text[end_] != ','); ++end_) {
       const char c = text[end_];
-      if (c == '\r' || c == '\n' || c == '\0') return false;
+      if (c == '\r' || c == '\n' || c == '\0' || end_ == kMaxEntry) return false;
       if (c == '"' && !escaped) quoted = !quoted;
       escaped = quoted && c == '\\' && !escaped;
       if (!quoted) Note(c);
@@ -95,12 +90,22 @@ size_t FindNonAscii(std::string_view text) {
          text.begin();
 }
 
+// Where the quotation begins that a position lies in, or npos.
+size_t FindQuotation(std::string_view text, size_t position) {
+  size_t start = text.npos;
+  for (size_t i = 0; i < position; ++i) {
+    if (text[i] == '"') start = start == text.npos ? i : text.npos;
+    if (text[i] == '\\' && start != text.npos) ++i;
+  }
+  return start;
+}
+
 // Encodes a display name from the word on that needs it, together with quotation marks around it.
 std::string EncodeName(std::string_view name, const CharsetEncoder& charset) {
   const size_t position = FindNonAscii(name);
   if (position == name.size()) return std::string(name);
-  size_t start = name.substr(0, position).find_last_of(kBlanks) + 1;
-  if (std::ranges::count(name.substr(0, position), '"') % 2) start = name.rfind('"', position);
+  size_t start = FindQuotation(name, position);
+  if (start == name.npos) start = name.substr(0, position).find_last_of(kBlanks) + 1;
   const size_t end = name.find_last_not_of(kBlanks) + 1;
   return std::string(name.substr(0, start)) +
          ToEncodedWords(name.substr(start, end - start), charset) + std::string(name.substr(end));
@@ -119,15 +124,15 @@ std::string EncodeComment(std::string_view text, const CharsetEncoder& charset) 
 void ParseMailAddress(std::string_view text, HString& name, HString& address) {
   if (const Enclosed in_brackets(text, '<', '>'); in_brackets.found) {
     const Enclosed quoted(text, '"', '"');
-    name = quoted.found ? quoted.inside : Trim(in_brackets.before);
-    if (!quoted.found && name.IsEmpty()) name = Trim(in_brackets.after);
-    address = Trim(in_brackets.inside);
+    name = quoted.found ? quoted.inside : TrimmedView(in_brackets.before);
+    if (!quoted.found && name.IsEmpty()) name = TrimmedView(in_brackets.after);
+    address = TrimmedView(in_brackets.inside);
   } else if (const Enclosed comment(text, '(', ')'); comment.found) {
-    name = Trim(comment.inside);
-    address = Trim(comment.before);
-    if (address.IsEmpty()) address = Trim(comment.after);
+    name = TrimmedView(comment.inside);
+    address = TrimmedView(comment.before);
+    if (address.IsEmpty()) address = TrimmedView(comment.after);
   } else {
-    address = Trim(text);
+    address = TrimmedView(text);
   }
 }
 

@@ -8,6 +8,7 @@
 
 #include "foundation/named_table.h"
 #include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 #include "platform/clock.h"
 
 namespace {
@@ -31,22 +32,14 @@ constexpr Named<int32_t> kZones[] = {
     {"NZST", 720},  {"IDLE", 720}, {"NZDT", 780},
 };
 
-void TrimLeft(std::string_view& text) {
-  while (!text.empty() && StrIsSpace(text[0])) text.remove_prefix(1);
-}
-
-void Trim(std::string_view& text) {
-  TrimLeft(text);
-  while (!text.empty() && StrIsSpace(text.back())) text.remove_suffix(1);
-}
-
-// Cuts off what stands before a character. False, with nothing changed, when the text has none.
+// Cuts off what stands before a character, and blanks behind it. False, with nothing changed, when
+// the text has none.
 bool SplitAt(std::string_view& text, char character, std::string_view& head) {
   const size_t position = text.find(character);
   if (position == text.npos) return false;
   head = text.substr(0, position);
   text.remove_prefix(position + 1);
-  TrimLeft(text);
+  while (!text.empty() && StrIsSpace(text[0])) text.remove_prefix(1);
   return true;
 }
 
@@ -99,7 +92,7 @@ int32_t GetZoneMinutes(std::string_view zone) {
 }  // namespace
 
 bool ParseRfc822Date(int32_t& time_stamp, std::string_view text) {
-  Trim(text);
+  text = TrimmedView(text);
   std::string_view head;
   SplitAt(text, ',', head);  // the week day
 
