@@ -6,24 +6,23 @@
 
 #include "foundation/named_table.h"
 #include "foundation/string_search.h"
+#include "foundation/text_checks.h"
 
 namespace {
 
-int HexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  const char lower = StrToLower(c);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : 0;
-}
-
+// An escape without two hexadecimal digits is text that nobody has encoded.
 void DecodeEscapes(CByteBuffer& out, std::string_view text, char escape) {
   while (!text.empty()) {
     const size_t plain = std::min(text.find(escape), text.size());
     out.append(text.substr(0, plain));
     text.remove_prefix(plain);
     if (text.size() < 3) return;
-    if (text[1] != '\r' || text[2] != '\n')
-      out += static_cast<char>(HexDigit(text[1]) << 4 | HexDigit(text[2]));
-    text.remove_prefix(3);
+    const int high = HexDigitValue(text[1]);
+    const int low = HexDigitValue(text[2]);
+    const bool is_code = high >= 0 && low >= 0;
+    const bool is_soft_break = text[1] == '\r' && text[2] == '\n';
+    if (!is_soft_break) out += is_code ? static_cast<char>(high << 4 | low) : escape;
+    text.remove_prefix(is_code || is_soft_break ? 3 : 1);
   }
 }
 

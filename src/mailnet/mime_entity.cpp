@@ -11,7 +11,10 @@
 
 namespace {
 
+// What no honest mail reaches. Each part costs memory, and each piece a search through the field.
 constexpr int32_t kMaxDepth = 100;
+constexpr size_t kMaxParts = 10000;
+constexpr int kMaxPieces = 100;
 constexpr std::string_view kBlanks = " \t";
 
 bool StartsWithName(std::string_view text, std::string_view name) {
@@ -41,15 +44,20 @@ std::string ReadQuoted(std::string_view text) {
   return value;
 }
 
-// The value of a parameter of exactly this name, without quotation marks.
-std::optional<std::string> FindParameter(std::string_view value, const std::string& name) {
-  const std::string key = name + '=';
-  for (size_t i = 0; i + key.size() <= value.size(); ++i) {
-    if ((i > 0 && IsNameCharacter(value[i - 1])) || !StartsWithName(value.substr(i), key)) continue;
-    std::string_view rest = value.substr(i + key.size());
-    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+std::string_view SkipBlanks(std::string_view text) {
+  return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+}
+
+// The value of a parameter of exactly this name, without quotation marks and blanks around it.
+std::optional<std::string> FindParameter(std::string_view value, std::string_view name) {
+  for (size_t i = 0; i + name.size() < value.size(); ++i) {
+    if ((i > 0 && IsNameCharacter(value[i - 1])) || !StartsWithName(value.substr(i), name))
+      continue;
+    std::string_view rest = SkipBlanks(value.substr(i + name.size()));
+    if (!rest.starts_with('=')) continue;
+    rest = SkipBlanks(rest.substr(1));
     if (rest.starts_with('"')) return ReadQuoted(rest.substr(1));
-    return std::string(rest.substr(0, rest.find_first_of(";\r\n")));
+    return std::string(TrimmedView(rest.substr(0, rest.find_first_of(";\r\n"))));
   }
   return std::nullopt;
 }
@@ -58,8 +66,11 @@ std::optional<std::string> FindParameter(std::string_view value, const std::stri
 std::optional<std::string> FindPlainParameter(std::string_view value, const std::string& name) {
   std::optional<std::string> whole = FindParameter(value, name);
   if (whole) return whole;
-  for (int i = 0; const auto piece = FindParameter(value, name + '*' + std::to_string(i)); ++i)
+  for (int i = 0; i < kMaxPieces; ++i) {
+    const auto piece = FindParameter(value, name + '*' + std::to_string(i));
+    if (!piece) break;
     whole = whole.value_or("") + *piece;
+  }
   return whole;
 }
 
@@ -200,7 +211,7 @@ std::optional<HString> CMIMEEntity::GetExtendedParameter(std::string_view value,
       conversion_failed_ |= !AppendAsUtf8(text, charset, std::exchange(bytes, {}));
   };
   DecodePercent(bytes, std::string_view(first).substr(language_end + 1));
-  for (int i = 1; !single; ++i) {
+  for (int i = 1; !single && i < kMaxPieces; ++i) {
     const std::string next = key + std::to_string(i);
     if (const auto extended = FindParameter(value, next + '*')) {
       DecodePercent(bytes, *extended);
@@ -257,7 +268,7 @@ std::vector<CMIMEEntity> CMIMEEntity::Split() const {
 
   DelimiterScanner scanner(GetBody(), boundary);
   // What comes before the first delimiter is for readers without MIME.
-  for (bool more = scanner.Next(); more && !scanner.IsLast();) {
+  for (bool more = scanner.Next(); more && !scanner.IsLast() && parts.size() < kMaxParts;) {
     more = scanner.Next();
     CMIMEEntity& part = parts.emplace_back();
     part.buffer_ = buffer_;

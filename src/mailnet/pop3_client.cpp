@@ -167,7 +167,9 @@ const std::vector<HString>* CPOP3Client::GetUidList() {
 const std::vector<uint32_t>* CPOP3Client::List() {
   sizes_.clear();
   const auto take = [this](std::string_view size) { sizes_.push_back(ParseNumber(size)); };
-  return ReadListing("LIST\r\n", take) ? &sizes_ : nullptr;
+  if (ReadListing("LIST\r\n", take)) return &sizes_;
+  sizes_.clear();  // some of them must not pass for all
+  return nullptr;
 }
 
 size_t CPOP3Client::GetSizeLimit(int32_t position) {

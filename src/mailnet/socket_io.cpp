@@ -91,6 +91,7 @@ bool CSocketIO::Connect(const HString& proxy_host, uint16_t proxy_port, const HS
   taken_ = 0;
   message_.clear();
   host_ = host;
+  if (host.IsEmpty()) return Fail(kMailUnknownHost);
   if (proxy_host.IsEmpty()) return OpenTcp(host, port);
   if (!OpenTcp(proxy_host, proxy_port)) return false;
   if (ConnectThroughSocks(host, port)) return true;
@@ -103,8 +104,7 @@ bool CSocketIO::OpenTcp(const HString& host, uint16_t port) {
   addrinfo wanted{};
   wanted.ai_socktype = SOCK_STREAM;
   addrinfo* found = nullptr;
-  if (host.IsEmpty() ||
-      getaddrinfo(host.GetText(), std::to_string(port).c_str(), &wanted, &found) != 0)
+  if (getaddrinfo(host.GetText(), std::to_string(port).c_str(), &wanted, &found) != 0)
     return Fail(kMailUnknownHost);
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
 
@@ -248,8 +248,11 @@ bool CSocketIO::Write(std::string_view data, bool trace) {
 bool CSocketIO::WriteCommand(std::string_view command, bool trace) {
   if (!IsConnected()) return Fail(kMailNotConnected);
   error_ = kMailNoError;
+  size_t dropped = 0;
   short event;
   do {
+    dropped += GetInput().size();
+    if (dropped > kMaxReply) return Lose(kMailNetworkFailure);  // it would never stop
     TakeInput(GetInput().size());
   } while (Receive(event) > 0);
   return error_ == kMailNoError ? Write(command, trace) : Lose(error_);
@@ -283,7 +286,7 @@ bool CSocketIO::ReadReply(bool trace) {
   const size_t length = ReadLine(0, kMaxReply, trace);
   reply_ = GetInput().substr(0, length ? length : kMaxReply);
   TakeInput(length);
-  if (!length) return Fail(kPop3NoReply);
+  if (!length) return Lose(kPop3NoReply);
   return reply_.GetFirstChar() == '+' || Fail(kPop3Refused);
 }
 
@@ -295,8 +298,8 @@ bool CSocketIO::ReadSmtpReply(bool trace) {
     const size_t line = ReadLine(length, kMaxReply - std::min(length, kMaxReply), trace);
     const std::string_view text = GetInput().substr(length, line);
     length += line;
-    // Without a number and a character behind it, nobody can tell whether the reply goes on.
-    if (text.find_last_not_of("\r\n") + 1 < 4) {
+    // "250" is a whole reply. What is shorter cannot tell whether the reply goes on.
+    if (text.size() < 4) {
       reply_ = GetInput().substr(0, kMaxReply);
       return Fail(kSmtpRefused);
     }
@@ -312,11 +315,11 @@ bool CSocketIO::ReadLines(size_t limit, const LineTaker& take) {
   bool in_body = false;
   while (true) {
     const size_t length = ReadLine(0, limit, false);
-    if (!length) return error_ == kMailNoError ? Fail(kPop3NoReply) : false;
+    if (!length) return error_ == kMailNoError ? Lose(kPop3NoReply) : false;
     std::string_view line = GetInput().substr(0, length);
     TakeInput(length);
     if (line == ".\r\n" || line == ".\n") return true;
-    if (length > limit) return Fail(kPop3NoReply);
+    if (length > limit) return Lose(kPop3NoReply);
     limit -= length;
     if (in_body && line[0] == '.') line.remove_prefix(1);
     in_body = in_body || line == "\r\n";

@@ -102,7 +102,8 @@ bool HHttpClient::Exchange(const Address& address, std::string_view header,
     if (!ReadHead(head)) return false;
     const std::string_view status = std::string_view(head).substr(0, head.find("\r\n"));
     size_t code = 0;
-    if (!status.starts_with("HTTP/1.") || !ReadNumber(status.substr(0, 12).substr(9), 10, code)) {
+    if (!status.starts_with("HTTP/1.") || status.size() < 12 ||
+        !ReadNumber(status.substr(9, 3), 10, code)) {
       return false;
     }
     response.status_ = static_cast<int32_t>(code);

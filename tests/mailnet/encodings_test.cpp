@@ -18,6 +18,7 @@ TEST(Encodings, WriteAndReadQuotedPrintable) {
   EXPECT_EQ(out, "a=3Db=0D=0A=E3=81=20~");
   EXPECT_EQ(Decode(out), "<a=b\r\n\xE3\x81 ~");
   EXPECT_EQ(Decode("a=\r\nb=3d=3D="), "<ab==");
+  EXPECT_EQ(Decode("?q=xyz&a=4&=3D"), "<?q=xyz&a=4&=");  // by senders who do not know better
   out.clear();
   EncodeQuotedPrintable(out, std::string(100, 'a'));
   EXPECT_EQ(out, std::string(77, 'a') + "=\r\n" + std::string(23, 'a'));

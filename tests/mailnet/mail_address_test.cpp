@@ -83,6 +83,7 @@ TEST(MailAddress, IsEncodedAroundTheAddress) {
       {"Taro <a@b>", "Taro <a@b>"},
       {"Taro 山田 <a@b>", "Taro =?UTF-8?B?5bGx55Sw?= <a@b>"},
       {"\"山 田\" <a@b>", "=?UTF-8?B?IuWxsSDnlLAi?= <a@b>"},
+      {"\"a \\\"山\" <a@b>", "=?UTF-8?B?ImEgXCLlsbEi?= <a@b>"},
       {"a@b (山田)", "a@b (=?UTF-8?B?5bGx55Sw?=)"},
   };
   for (const Case& c : cases) {

@@ -85,7 +85,7 @@ TEST(MimeEntity, FindsFileNamesHoweverTheyAreWritten) {
   };
   const Case cases[] = {
       {"attachment; filename=\"a b.txt\"; size=1", "a b.txt"},
-      {"attachment; FileName=a.txt; size=1", "a.txt"},
+      {"attachment; FileName = a b.txt ; size=1", "a b.txt"},
       {"attachment; xfilename=no; filename=a.txt", "a.txt"},
       {"attachment;\r\n filename=\"=?UTF-8?B?5bGx?=\r\n =?UTF-8?B?5bed?=\"", "山川"},
       {"attachment; filename*=UTF-8''%E5%B1%B1.txt", "山.txt"},
@@ -168,6 +168,9 @@ TEST(MimeEntity, SplitsMultipartsOneLevelAtATime) {
     for (CMIMEEntity& part : mail.GetParts()) texts.push_back(GetText(part));
     EXPECT_EQ(texts, c.texts) << c.problem;
   }
+  CMIMEEntity loose =
+      Load("Content-Type: multipart/mixed; Boundary = b ; x=y\r\n\r\n--b\r\n\r\none\r\n--b--");
+  EXPECT_EQ(loose.GetParts().size(), 1u);
   CMIMEEntity no_boundary = Load("Content-Type: multipart/mixed\r\n\r\n--b\r\n\r\nx\r\n--b--");
   EXPECT_TRUE(no_boundary.GetParts().empty());
 }
@@ -183,6 +186,17 @@ TEST(MimeEntity, EndsNestingWithoutEnd) {
   int depth = 0;
   for (CMIMEEntity* part = &mail; !part->GetParts().empty(); part = &part->GetParts()[0]) ++depth;
   EXPECT_EQ(depth, 100);
+}
+
+TEST(MimeEntity, EndsPartsAndPiecesWithoutEnd) {
+  CMIMEEntity mail =
+      Load("Content-Type: multipart/mixed; boundary=b\r\n\r\n" + Repeat("--b\r\n", 200000));
+  EXPECT_EQ(mail.GetParts().size(), 10000u);
+
+  std::string pieces;
+  for (int i = 0; i < 50000; ++i) pieces += "; filename*" + std::to_string(i) + "=a";
+  CMIMEEntity part = Load("Content-Disposition: attachment" + pieces + "\r\n\r\n");
+  EXPECT_EQ(GetFileName(part), HString(std::string(100, 'a')));
 }
 
 TEST(MimeEntity, PartsOutliveTheirMail) {

@@ -96,6 +96,22 @@ TEST(Pop3Client, GivesUpOnAServerThatNeverEndsItsLine) {
   client.SetServer("127.0.0.1", server.GetPort(), kEncryptNone);
   EXPECT_FALSE(client.CheckServer(false));
   EXPECT_EQ(client.GetLastError(), kPop3NoReply);
+  EXPECT_EQ(server.GetHeard(), "");  // nor does anybody wait for its good-bye
+}
+
+TEST(Pop3Client, TakesNoListThatLacksMessages) {
+  std::vector<std::string> script = kLogIn;
+  script.back() = "+OK 3 60\r\n";
+  script.insert(script.end(), 2, "+OK\r\n1 20\r\n.\r\n");
+  ScriptedServer server(script);
+  const TempDirectory directory;
+  HFile file;
+  ASSERT_TRUE(file.Open(directory / "mail", 0x9013));
+  CPOP3Client client;
+  ASSERT_EQ(Open(client, server), 3);
+  EXPECT_EQ(client.List(), nullptr);
+  EXPECT_FALSE(client.Retrieve(2, file));
+  EXPECT_EQ(client.GetLastError(), kPop3NoReply);
 }
 
 }  // namespace

@@ -16,12 +16,20 @@ TEST(SocketIO, TakesOnlySuccessForSuccess) {
     MailError error;
   };
   const Case cases[] = {
-      {"220 ready\r\n", kMailNoError},       {"250-one\r\n250-two\r\n250 three\r\n", kMailNoError},
-      {"354 go on\r\n", kMailNoError},       {"421 bye\r\n", kSmtpNotAvailable},
-      {"450 busy\r\n", kSmtpMailboxRefused}, {"550-no\r\n550 no\r\n", kSmtpMailboxRefused},
-      {"535 who?\r\n", kSmtpLoginRefused},   {"500 what?\r\n", kSmtpRefused},
-      {"hello there\r\n", kSmtpRefused},     {"250\r\n", kSmtpRefused},
-      {"250-one\r\n250-tw", kSmtpRefused},   {"", kSmtpRefused},
+      {"220 ready\r\n", kMailNoError},
+      {"250-one\r\n250-two\r\n250 three\r\n", kMailNoError},
+      {"354 go on\r\n", kMailNoError},
+      {"421 bye\r\n", kSmtpNotAvailable},
+      {"450 busy\r\n", kSmtpMailboxRefused},
+      {"550-no\r\n550 no\r\n", kSmtpMailboxRefused},
+      {"535 who?\r\n", kSmtpLoginRefused},
+      {"500 what?\r\n", kSmtpRefused},
+      {"hello there\r\n", kSmtpRefused},
+      {"250\r\n", kMailNoError},
+      {"250-one\r\n250-tw", kSmtpRefused},
+      {"", kSmtpRefused},
+      {"25\r\n", kSmtpRefused},
+      {"\r\n", kSmtpRefused},
   };
   for (const Case& c : cases) {
     ScriptedServer server({c.reply});
@@ -48,8 +56,11 @@ TEST(SocketIO, TellsWhyThereIsNoConnection) {
   CSocketIO connection;
   EXPECT_FALSE(connection.Write("x"));
   EXPECT_EQ(connection.GetLastError(), kMailNotConnected);
-  EXPECT_FALSE(connection.ConnectDirect("", 25));
-  EXPECT_EQ(connection.GetLastError(), kMailUnknownHost);
+  // Also behind a proxy: no certificate could be checked.
+  for (const char* proxy : {"", "127.0.0.1"}) {
+    EXPECT_FALSE(connection.Connect(proxy, 1, "", 25));
+    EXPECT_EQ(connection.GetLastError(), kMailUnknownHost);
+  }
   EXPECT_FALSE(connection.ConnectDirect("no-such-host.invalid", 25));
   EXPECT_EQ(connection.GetLastError(), kMailUnknownHost);
   EXPECT_FALSE(connection.ConnectDirect("127.0.0.1", 1));

@@ -40,6 +40,7 @@ TEST(HttpClient, OnlyAWholeAnswerIsAnAnswer) {
       {"a chunk missing", "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n3\r\nabc\r\n", 0,
        ""},
       {"up to the end", "HTTP/1.0 404 Not Found\r\n\r\nnothing here", 404, "nothing here"},
+      {"no status", "HTTP/1.1\r\nContent-Length: 0\r\n\r\n", 0, ""},
       {"cut off", "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nabc", 0, ""},
       {"too large", "HTTP/1.1 200 OK\r\nContent-Length: 99999999\r\n\r\nabc", 0, ""},
       {"after a word of patience", "HTTP/1.1 102 Wait\r\n\r\nHTTP/1.1 204 Done\r\n\r\n", 204, ""},
