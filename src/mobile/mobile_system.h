@@ -33,6 +33,7 @@ class HMobileSystem : public HQXDataSystem {
   void PurgeExpiredLoginTokens() override;
   void RefreshLoginToken() override;
 
+  void InitLogin() override;
   uint32_t GetLoginFormUserID() override;
   void CheckLoginAllowed(HTarget& user) override;
   void OnLoginFormDone(bool success) override;
@@ -71,6 +72,8 @@ class HMobileSystem : public HQXDataSystem {
   HMIMEFile mime_;
   HAssistantMessages assistant_messages_;
   HSystemArgs arguments_;
+  // Whether this request clears away expired tokens.
+  bool purges_tokens_ = false;
   // Whether mail addresses become links; decided at the first one.
   std::optional<bool> links_mail_;
 };

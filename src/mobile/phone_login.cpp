@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "foundation/exception.h"
 #include "foundation/operation_log.h"
 #include "mobile/mobile_system.h"
@@ -42,7 +44,7 @@ constexpr const char* kPasswordResult = "UserPasswordResult";
 // 0 when tokens are switched off.
 int32_t GetTokenDays() {
   const HValue days = SmartLogic::GetAutoLoginExpirationDays();
-  return days.IsEmpty() ? kStandardTokenDays : days.GetLong();
+  return days.IsEmpty() ? kStandardTokenDays : std::clamp(days.GetLong(), 0, INT32_MAX / kDay);
 }
 
 bool GetToken(HString& token) {
@@ -60,8 +62,15 @@ void HMobileSystem::SetSessionCookie(const HString& id) {
   HCGIArgs::GetInstance().SetValue(GetSessionCookieName(), id);
 }
 
+// The tokens are looked after when all stores are closed; how long they live is known here.
+void HMobileSystem::InitLogin() {
+  HQXDataSystem::InitLogin();
+  purges_tokens_ = platform::RandomNumber() % kRequestsPerPurge == 7;
+  if (purges_tokens_) GetTokenStore().SetLifetime(GetTokenDays() * kDay);
+}
+
 void HMobileSystem::PurgeExpiredLoginTokens() {
-  if (platform::RandomNumber() % kRequestsPerPurge == 7) GetTokenStore().Purge();
+  if (purges_tokens_) GetTokenStore().Purge();
 }
 
 void HMobileSystem::RefreshLoginToken() {

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <filesystem>
 
+#include "foundation/charset.h"
 #include "phone.h"
 
 namespace fs = std::filesystem;
@@ -183,6 +184,23 @@ TEST_F(PasswordRules, AChangeEndsAllOtherSessions) {
   EXPECT_TRUE(phone_.Get().Shows("Taro"));
   EXPECT_TRUE(other.Get().Shows("name=\"_Login\""));
   EXPECT_TRUE(hana.Get().Shows("Hana"));
+}
+
+TEST(PhoneLogin, IsNotedWhereOperationsAre) {
+  const Installation site;
+  site.Write("xn5/data/log/logger.ini",
+             "[Global]\nStoreLimit=00\n[BaseSystem]\nUserLogin=1\n[Mobile]\nSetPassword=1\n");
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  phone.Post("p=vsPW&Change=1&Current=secret-1&Password=new&Retype=new");
+  std::string log;
+  for (const auto& file : fs::directory_iterator(site.GetPath() + "xn5/log/system")) {
+    log += ShiftJisToUtf8(site.Read("xn5/log/system/" + file.path().filename().string())).GetText();
+  }
+  EXPECT_NE(log.find("UserLogin"), std::string::npos) << log;
+  EXPECT_NE(log.find("携帯電話からログイン"), std::string::npos);
+  EXPECT_NE(log.find("携帯電話用パスワードの変更"), std::string::npos);
+  EXPECT_EQ(log.find("secret"), std::string::npos);
 }
 
 TEST(PhoneRequests, OfSeveralPhonesAndOfOneAtOnceAllCount) {

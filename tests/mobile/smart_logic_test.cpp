@@ -5,7 +5,10 @@
 #include <fstream>
 
 #include "phone_system.h"
+#include "platform/clock.h"
+#include "platform/file_system.h"
 #include "server/arguments.h"
+#include "server/login_tokens.h"
 
 namespace {
 
@@ -67,6 +70,25 @@ TEST_F(SmartLogicTest, ModulesNeedTheirMarkerAndTheirSwitch) {
   SmartLogic::SetRavikAvailApp({"Mail"});
   EXPECT_FALSE(SmartLogic::IsRavikAppAvailable("Message"));
   EXPECT_TRUE(SmartLogic::IsRavikAppAvailable("Notification"));
+}
+
+TEST_F(SmartLogicTest, NowAndThenARequestClearsAwayExpiredTokens) {
+  SmartLogic::SetAutoLoginExpirationDays(30);
+  const auto add_token = [this](int days) {
+    const HString token = NewLoginTokenId();
+    GetTokenStore().WriteToken(token, taro_->GetOID());
+    const std::string path = directory_.Path("xn5/token/") + token.GetText();
+    const int64_t time = platform::Now().seconds - days * 86400;
+    platform::SetTimes(path, time, time);
+    return path;
+  };
+  const std::string expired = add_token(31), living = add_token(29);
+  for (int i = 0; i < 30000 && platform::IsFile(expired); ++i) {
+    server_->GetSystem().InitLogin();
+    server_->GetSystem().PurgeExpiredLoginTokens();
+  }
+  EXPECT_FALSE(platform::IsFile(expired));
+  EXPECT_TRUE(platform::IsFile(living));
 }
 
 TEST_F(SmartLogicTest, LoginAddressesLeadToTheProgram) {
