@@ -27,7 +27,7 @@ constexpr int32_t kMustChange = 14203;
 constexpr int32_t kExpired = 14204;
 constexpr int32_t kAboutToExpire = 14205;
 constexpr int32_t kForbidden = 16509;
-constexpr int32_t kNoMailAccount = 11301;
+constexpr int32_t kMailIsBeingFetched = 11301;
 
 constexpr int32_t kDay = 86400;
 constexpr int32_t kStandardTokenDays = 3;
@@ -175,7 +175,7 @@ void HMobileSystem::CheckNewMail(bool after_login) {
   try {
     check();
   } catch (const HMailException& exception) {
-    if (!after_login || exception.GetCode() != kNoMailAccount) throw;
+    if (!after_login || exception.GetCode() != kMailIsBeingFetched) throw;
   }
 }
 
@@ -225,8 +225,7 @@ int32_t HMobileSystem::ChangePassword(HTarget& user, const HString& password, co
 }
 
 int32_t HMobileSystem::ChangePasswordForm(const HString& page) {
-  GetMainRoot();  // opens the store
-  if (GetMainStore().GetAccessMode() <= HDatabase::kReadOnly) throw HServerException(kInternal);
+  if (OpenMainStore().GetAccessMode() <= HDatabase::kReadOnly) throw HServerException(kInternal);
   if (!IsLoggedIn()) throw "Login";
   if (HSystemLogic::IsPasswordChangeDenied()) throw HQXException(kChangeDenied);
   HTarget& values = RequireSession().GetValues();

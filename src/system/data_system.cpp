@@ -128,14 +128,12 @@ HDatabase* HQXDataSystem::GetDatabase(const char* name) {
   return store ? &store->store : nullptr;
 }
 
-HDatabase& HQXDataSystem::GetMainStore() { return stores_.front()->store; }
-
-HObject* HQXDataSystem::GetMainObject(const char* name) {
+HDatabase& HQXDataSystem::OpenMainStore() {
   Store& main = *stores_.front();
   if (!main.store.IsOpen() && !OpenDatabase(main, kBusySeconds, true)) {
     throw HServerException(kCannotOpen);  // only the set-up makes it
   }
-  return main.store.GetNamedObject(name);
+  return main.store;
 }
 
 HObject* HQXDataSystem::GetObject(const char* name) {
@@ -152,6 +150,8 @@ HObject* HQXDataSystem::GetObject(const char* name) {
 }
 
 bool HQXDataSystem::ChoosePersonalStore(Store& store) {
+  // A main store that was closed in mid-request, to be free for others, is not asked again.
+  if (store.store.IsOpen() && store.owner == GetLoginUserId()) return true;
   HTarget* user = GetLoginUser();
   const uint32_t owner = user ? user->GetOID() : 0;
   if (store.owner != owner) {
@@ -205,7 +205,7 @@ HPersist* HQXDataSystem::CreateObjectInDatabase(const char* class_name, const ch
   Store* store = FindStore(name);
   if (!store) throw HServerException(kCannotOpen);
   if (store->IsMain()) {
-    GetMainRoot();
+    OpenMainStore();
   } else if (!OpenStore(*store)) {
     throw HServerException(kCannotOpen);
   }

@@ -91,8 +91,7 @@ class HQXDataSystem : public HGeneralSystem {
   void CommitAndClose();
 
  protected:
-  HObject* GetMainObject(const char* name) override;
-  HDatabase& GetMainStore() override;
+  HDatabase& OpenMainStore() override;
 
  private:
   struct Store;

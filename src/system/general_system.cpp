@@ -62,14 +62,16 @@ HObject* HGeneralSystem::GetObject(const char* name) {
 
 bool HGeneralSystem::SetObject(const char* name, HObject* object) {
   if (!IsMainObject(name)) return HSystem::SetObject(name, object);
-  GetMainRoot();  // opens the store
-  return GetMainStore().SetNamedObject(object, name);
+  return OpenMainStore().SetNamedObject(object, name);
 }
 
 bool HGeneralSystem::RemoveObject(const char* name) {
   if (!IsMainObject(name)) return HSystem::RemoveObject(name);
-  GetMainRoot();
-  return GetMainStore().RemoveNamedObject(name);
+  return OpenMainStore().RemoveNamedObject(name);
+}
+
+HObject* HGeneralSystem::GetMainObject(const char* name) {
+  return OpenMainStore().GetNamedObject(name);
 }
 
 HTarget* HGeneralSystem::GetMainRoot() { return AsTarget(GetMainObject("Plexon")); }
@@ -87,8 +89,7 @@ HTarget* HGeneralSystem::FindUser(uint32_t user_id) {
 }
 
 HTarget* HGeneralSystem::GetLoginUser() {
-  const uint32_t id = acting_user_id_ ? acting_user_id_ : login_user_id_;
-  if (!user_.Get()) user_.Set(FindUser(id));
+  if (!user_.Get()) user_.Set(FindUser(GetLoginUserId()));
   return static_cast<HTarget*>(user_.Get());
 }
 

@@ -22,6 +22,8 @@ class HGeneralSystem : public HSystem {
   bool IsLoggedIn() override;
   // Kept by id and looked up each time the main store was closed meanwhile.
   HTarget* GetLoginUser() override;
+  // His id, for which the main store need not be open; 0 for nobody.
+  uint32_t GetLoginUserId() const { return acting_user_id_ ? acting_user_id_ : login_user_id_; }
   // Administrators do not log in on phones: always null.
   HTarget* GetLoginAdministrator() { return nullptr; }
 
@@ -102,17 +104,15 @@ class HGeneralSystem : public HSystem {
   void SetActingUser(uint32_t user_id);
 
  protected:
-  // The named object of the main store; null when it is missing. Opens the store.
-  virtual HObject* GetMainObject(const char* name) = 0;
+  // The main store, which opens on first use; 401 when it cannot.
+  virtual HDatabase& OpenMainStore() = 0;
   void SetLoginUser(uint32_t user_id);
-  // The main store, open or not.
-  virtual HDatabase& GetMainStore() = 0;
 
  private:
+  // The named object of the main store; null when it is missing.
+  HObject* GetMainObject(const char* name);
   void LoginFromForm();
   HTarget* FindUser(uint32_t user_id);
-  // The key in the session that logs the user in again. It ends with his password.
-  HString MakeLoginKey(uint32_t user_id, const HString& password_hash) const;
   bool MayLogin(HTarget& user);
 
   uint32_t login_user_id_ = 0;

@@ -24,6 +24,11 @@ constexpr int32_t kMaxPasswordBytes = 64;
 constexpr char kUntouchedPassword[] = "***************";
 constexpr char kUntouchedRetype[] = "---------------";
 
+// What the session keeps to log the user in again. It ends with his password.
+HString MakeLoginKey(uint32_t user_id, const HString& password_hash) {
+  return HString::Formatted("%lu:%s", user_id, KeyedDigest("login", password_hash));
+}
+
 }  // namespace
 
 void HGeneralSystem::InitLogin() {
@@ -83,12 +88,6 @@ void HGeneralSystem::CheckLoginFormPassword(HTarget& user) {
   }
 }
 
-HString HGeneralSystem::MakeLoginKey(uint32_t user_id, const HString& password_hash) const {
-  HString key;
-  ScrambleText(key, HString::Formatted("%lu:%s", user_id, KeyedDigest("login", password_hash)));
-  return key;
-}
-
 bool HGeneralSystem::MayLogin(HTarget& user) {
   try {
     CheckLoginAllowed(user);
@@ -104,9 +103,7 @@ bool HGeneralSystem::AutoLogin() {
     if (UnscrambleText(key, session->GetValues().GetProperty("_Login").GetString())) {
       const auto user_id = static_cast<uint32_t>(std::strtoul(key.GetText(), nullptr, 10));
       HTarget* user = FindUser(user_id);
-      if (user && MayLogin(*user) &&
-          key ==
-              HString::Formatted("%lu:%s", user_id, KeyedDigest("login", GetPasswordHash(*user)))) {
+      if (user && MayLogin(*user) && key == MakeLoginKey(user_id, GetPasswordHash(*user))) {
         SetLoginUser(user_id);
         return true;
       }
@@ -131,8 +128,8 @@ void HGeneralSystem::StartLoginSession(const HString& password, bool is_hash, bo
   HString hash = password;
   if (!is_hash && !HashPassword(password, hash)) throw HServerException(101);
   const uint32_t user_id = user->GetOID();
-  const HString key = MakeLoginKey(user_id, hash);
-  if (key.IsEmpty()) throw HServerException(101);
+  HString key;
+  if (!ScrambleText(key, MakeLoginKey(user_id, hash))) throw HServerException(101);
   UserLogin(user_id, key, keep_session);
 }
 

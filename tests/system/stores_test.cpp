@@ -286,7 +286,9 @@ TEST_F(StoresTest, AClosedMainStoreIsFreeForOthers) {
   ann.Post(kAnn, WhoAmI);
   EXPECT_EQ(ann.Post("",
                      [this] {
+                       System().GetObject("Personal");
                        System().CloseDatabase();
+                       System().GetObject("Personal")->SetProperty("Mail", "sent");
                        Post([] {
                          FindUser("Ann")->SetProperty("Name", "Anne");
                          return HString();
