@@ -13,6 +13,7 @@ import sys
 import tempfile
 import time
 import unittest
+import urllib.error
 import urllib.request
 
 BUILD = pathlib.Path(sys.argv.pop(1)).resolve()
@@ -27,6 +28,7 @@ FEATURE_PHONE = {
     "deviceMetrics": {"width": 240, "height": 320, "pixelRatio": 2.0, "touch": False, "mobile": False},
     "userAgent": "DoCoMo/2.0 P903i(c100;TB;W24H12)",
 }
+WAIT = 30
 ELEMENT = "element-6066-11e4-a52e-4f735466cecf"
 
 
@@ -56,13 +58,17 @@ class Phone:
         }
         started = self.call("", {"capabilities": {"alwaysMatch": {"goog:chromeOptions": options}}})
         self.address += "/" + started["sessionId"]
+        self.call("/timeouts", {"implicit": WAIT * 1000})  # for elements of pages that are on their way
 
     def call(self, path, data=None, method=None):
         body = None if data is None else json.dumps(data).encode()
         request = urllib.request.Request(self.address + path, body, method=method)
         request.add_header("Content-Type", "application/json")
-        with urllib.request.urlopen(request, timeout=120) as answer:
-            return json.load(answer)["value"]
+        try:
+            with urllib.request.urlopen(request, timeout=300) as answer:
+                return json.load(answer)["value"]
+        except urllib.error.HTTPError as error:
+            raise RuntimeError(json.load(error)["value"]["message"]) from None
 
     def open(self, address):
         self.call("/url", {"url": address})
@@ -81,9 +87,13 @@ class Phone:
     def run(self, script):
         return self.call("/execute/sync", {"script": script, "args": []})
 
-    @property
-    def text(self):
-        return self.run("return document.body.innerText")
+    def shows(self, text):
+        end = time.monotonic() + WAIT
+        while text not in self.run("return document.body ? document.body.innerText : ''"):
+            if time.monotonic() > end:
+                return False
+            time.sleep(0.1)
+        return True
 
     def take_picture(self, name):
         if PICTURES:
@@ -123,6 +133,10 @@ class BrowserTest(unittest.TestCase):
         phone.type(_Name=name, Password=password)
         phone.click("[name=_Login]")
 
+    def log_out(self, phone):
+        phone.click("[name=_Logout]")
+        phone.find("[name=_Name]")
+
     def change_password(self, phone, old, new):
         phone.type(Current=old, Password=new, Retype=new)
         phone.click("[name=Change]")
@@ -138,39 +152,41 @@ class BrowserTest(unittest.TestCase):
         phone.open(self.address)
         phone.take_picture("smartphone-login")
         self.log_in(phone, "renee", "wrong")
-        self.assertIn("アカウントまたはパスワードが違います", phone.text)
+        self.assertTrue(phone.shows("アカウントまたはパスワードが違います"))
         phone.take_picture("smartphone-refused")
         phone.click("a.row")
         phone.type(_Name="renee", Password="secret-1")
         phone.click("[name=_Login]")
-        self.assertIn("Renée 山田 さん", phone.text)
+        self.assertTrue(phone.shows("Renée 山田 さん"))
         self.assertTrue(phone.run("return document.documentElement.scrollWidth <= innerWidth"))
         phone.take_picture("smartphone-start")
 
         phone.click("a.row")
+        phone.find("[name=Current]")
         phone.take_picture("smartphone-password")
         self.change_password(phone, "secret-1", "secret-new")
-        self.assertIn("パスワードを変更しました", phone.text)
-        phone.click("[name=_Logout]")
-        self.assertTrue(phone.find("[name=_Name]"))
+        self.assertTrue(phone.shows("パスワードを変更しました"))
+        self.log_out(phone)
 
         self.log_in(phone, "renee", "secret-new")
+        self.assertTrue(phone.shows("Renée 山田 さん"))
         for session in (self.site / "xn5/session").iterdir():
             session.unlink()  # as if they had expired over night
         phone.open(self.address)
-        self.assertIn("Renée 山田 さん", phone.text)
+        self.assertTrue(phone.shows("Renée 山田 さん"))
 
     def test_a_feature_phone_gets_its_own_characters_and_keys(self):
         phone = self.take_phone(FEATURE_PHONE)
         phone.open(self.address)
         phone.take_picture("feature-phone-login")
         self.log_in(phone, "renee", "secret-1")
+        self.assertTrue(phone.shows("Renée 山田"))
         self.assertEqual(phone.run("return document.characterSet"), "Shift_JIS")
-        self.assertIn("Renée 山田", phone.text)
-        self.assertIn(chr(63869), phone.text)  # the carrier's picture of a key
+        self.assertTrue(phone.shows(chr(63869)))  # the carrier's picture of a key
         self.assertEqual(phone.run("return document.querySelector('a').accessKey"), "1")
         phone.take_picture("feature-phone-start")
         phone.click("[accesskey='1']")
+        phone.find("[name=Current]")
         phone.take_picture("feature-phone-password")
 
     def test_an_expired_password_must_change_first(self):
@@ -180,27 +196,27 @@ class BrowserTest(unittest.TestCase):
         settings.write_text(f"[System]\nTimeStamp={int(time.time()) + 40 * 86400}\n")
         phone = self.take_phone(SMARTPHONE)
         self.log_in(phone, "renee", "secret-1")
-        self.assertIn("有効期限が切れました", phone.text)
+        self.assertTrue(phone.shows("有効期限が切れました"))
         phone.take_picture("smartphone-expired")
         self.change_password(phone, "secret-1", "secret-new")
-        self.assertIn("Renée 山田 さん", phone.text)
+        self.assertTrue(phone.shows("Renée 山田 さん"))
 
-        phone.click("[name=_Logout]")
+        self.log_out(phone)
         settings.write_text(f"[System]\nTimeStamp={int(time.time()) + 65 * 86400}\n")
         self.log_in(phone, "renee", "secret-new")
-        self.assertIn("有効期限まで", phone.text)
+        self.assertTrue(phone.shows("有効期限まで"))
         phone.take_picture("smartphone-alert")
         phone.click("[name=Cancel]")
-        self.assertIn("Renée 山田 さん", phone.text)
+        self.assertTrue(phone.shows("Renée 山田 さん"))
 
     def test_two_phones_at_once(self):
         phones = {"renee": self.take_phone(SMARTPHONE), "hanako": self.take_phone(FEATURE_PHONE)}
         for name, phone in phones.items():
             self.log_in(phone, name, {"renee": "secret-1", "hanako": "secret-2"}[name])
-        self.assertIn("Renée 山田", phones["renee"].text)
-        phones["renee"].click("[name=_Logout]")
+        self.assertTrue(phones["renee"].shows("Renée 山田"))
+        self.log_out(phones["renee"])
         phones["hanako"].open(self.address)
-        self.assertIn("佐藤 花子", phones["hanako"].text)
+        self.assertTrue(phones["hanako"].shows("佐藤 花子"))
 
 
 if __name__ == "__main__":
