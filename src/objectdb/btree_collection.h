@@ -74,6 +74,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
 
   // Builds the page unless it is there.
   virtual void BuildPage();
+  // Fills the page from its head on, and finds the heads of the pages around.
+  void CutPage(HBTreeMap<Item>& map);
   virtual void ComputeLast();
 
   // Whether objects must be looked at to know what a page shows. Classes that hide objects also
@@ -255,11 +257,16 @@ void HBTreeCollection<Item>::BuildPage() {
     std::erase_if(page_, [this](const Item& item) { return !Shows(item); });
     return;
   }
+  CutPage(*map);
+}
 
-  const bool direction = map->IsReverse();
+template <class Item>
+void HBTreeCollection<Item>::CutPage(HBTreeMap<Item>& map) {
+  const bool is_search = IsSearching();
+  const bool direction = map.IsReverse();
   const size_t capacity = is_search && rows_ == 0 ? SIZE_MAX : static_cast<size_t>(rows_);
-  HBTreeCursor<Item> cursor(*map);
-  const bool has_head = map->SeekKey(cursor, head_.key, head_.oid.GetDWord());
+  HBTreeCursor<Item> cursor(map);
+  const bool has_head = map.SeekKey(cursor, head_.key, head_.oid.GetDWord());
   for (; cursor.Get() && !next_.IsSet(); cursor.Move(direction)) {
     if (is_search && search_limit_ != 0 && examined_ >= search_limit_) break;
     const Item item = *cursor.Get();
@@ -273,7 +280,7 @@ void HBTreeCollection<Item>::BuildPage() {
 
   // The page before this one. When the head lies beyond the end, that is the last one there is.
   if (has_head) {
-    map->SeekKey(cursor, head_.key, head_.oid.GetDWord());
+    map.SeekKey(cursor, head_.key, head_.oid.GetDWord());
     cursor.Move(!direction);
   } else {
     cursor.SeekStart(!direction);

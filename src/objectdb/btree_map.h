@@ -289,7 +289,7 @@ bool HBTreeMap<Item>::AddLink(const HValue& key, HObject* object) {
 
 template <class Item>
 bool HBTreeMap<Item>::Detach(const HValue& key, HObject* object) {
-  HPersist* member = AsMember(object);
+  const HPersist* member = AsNeighbour(object);
   return member && !QueryRelationPart(this) && TakeEntry(MakeItem(key), member->GetOID());
 }
 
@@ -314,8 +314,8 @@ template <class Item>
 HObject* HBTreeMap<Item>::LoadWalked() {
   const Item item = *walk_.Get();
   bool newly_loaded = false;
-  HPersist* object = GetDatabase()->GetObject(item.oid, &newly_loaded);
-  if (newly_loaded && CanDeactivate()) {
+  HPersist* object = CanDeactivate() ? GetDatabase()->GetObject(item.oid, &newly_loaded) : nullptr;
+  if (newly_loaded) {
     HPersist* passed = AsPersist(passed_[1].Get());
     passed_[1] = passed_[0];
     passed_[0].Set(object);

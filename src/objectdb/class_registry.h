@@ -8,9 +8,8 @@ class HPersist;
 // Knows one persistent class: what it is called in stored records, and how to make an object of it.
 //
 // The registry of the process turns class names back into objects. Each folder has one function
-// that enters its classes
-// (`RegisterObjectDatabaseClasses` here); the entry point calls them all before the first store
-// opens.
+// that enters its classes (`RegisterObjectDatabaseClasses` here); the entry point calls them all
+// before the first store opens.
 class HObjectRegisterBase {
  public:
   // A new object of the class for that store, not stored yet.

@@ -7,7 +7,7 @@
 
 HDatabase::~HDatabase() {
   DeleteNewObjects();
-  HDatabase::ClearLoaded();
+  ClearLoaded();
 }
 
 bool HDatabase::CommitAndReload(bool journaled) {

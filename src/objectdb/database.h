@@ -103,7 +103,7 @@ class HDatabase {
   // ones.
   virtual void WriteModified();
   // Destroys every object in memory that has an id, whoever refers to it.
-  virtual void ClearLoaded();
+  void ClearLoaded();
 
  protected:
   // What a derived store provides. They throw what the file throws.

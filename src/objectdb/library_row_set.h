@@ -82,6 +82,10 @@ class HDBBaseRowSet : public HBTreeCollection<Item> {
   void SetProperty(const char* name, const HValue& value) override;
   // "SearchExpr" takes a stored query. "Fields" is accepted and has no effect.
   bool SetObject(const char* name, HObject* object) override;
+  void RemoveAll() override {
+    HBTreeCollection<Item>::RemoveAll();
+    Prepare();
+  }
 
   void ParseSearchText() override;
   bool Match(HObject* record) override;

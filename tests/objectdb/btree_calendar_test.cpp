@@ -77,3 +77,21 @@ TEST(BTreeCalendar, FindsEveryStretchThatCoversADay) {
   EXPECT_EQ(calendar->GetEntryCount(), static_cast<int32_t>(model.size()));
   for (const HBannerItem& item : model) ASSERT_TRUE(calendar->FindCovering(HDate(), item.oid));
 }
+
+// The calendars keep their trees in this way.
+TEST(BTreeCalendar, MayBeAPartOfAnotherObject) {
+  struct Part : Holidays {
+    explicit Part(HPersist& owner) : Holidays(owner.GetDatabase()), owner(owner) {}
+    HPersist& GetOwner() override { return owner; }
+    HPersist& owner;
+  };
+  MemoryDatabase database;
+  Part part(*database.GetRoot());
+  const HDate day(2024, 5, 1);
+  const uint32_t oid = part.Enter(day, day);
+  EXPECT_TRUE(database.GetRoot()->IsModified());
+  EXPECT_TRUE(part.Contains(day, oid));
+  EXPECT_TRUE(part.Detach(day, database.GetObject(oid)));
+  EXPECT_TRUE(database.ContainsOID(oid));
+  EXPECT_EQ(part.GetEntryCount(), 0);
+}

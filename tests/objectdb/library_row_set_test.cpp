@@ -108,6 +108,9 @@ TEST(LibraryRowSet, MakesItsConditionAnewForANewQuery) {
     rows.GetIterator();
     EXPECT_EQ(rows.GetCount(), count) << word;
   }
+  rows.RemoveAll();
+  ASSERT_TRUE(rows.SetObject("SearchExpr", query));
+  EXPECT_TRUE(rows.GetIterator()->HasNext()) << "it can search again";
   EXPECT_TRUE(rows.SetObject("Fields", query));
   EXPECT_FALSE(rows.SetObject("Other", query));
 }
