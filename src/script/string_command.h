@@ -8,10 +8,11 @@
 //
 //   StrLen(text)                       the number of characters
 //   StrHead(text, count, mark)         the first characters; for the mark see ShortenText
-//   StrMid(text, start, count, mark)   those from a place on, 0 being the first; without a count
-//   all StrTail(text, count)               the last characters StrFind(text, part, ignore_case)   1
-//   for the first place, 0 when the part does not occur StrReplace(text, part, new)        every
-//   occurrence replaced StrMidLong(text, start, count)     the piece of StrMid as a number
+//   StrMid(text, start, count, mark)   those from a place on, 0 being the first
+//   StrTail(text, count)               the last characters
+//   StrFind(text, part, ignore_case)   1 for the first place; 0 when the part does not occur
+//   StrReplace(text, part, new)        every occurrence replaced
+//   StrMidLong(text, start, count)     the piece of StrMid as a number
 //   StrCat(a, b, ...)                  all of them joined
 //   CollapseSpaces(text)               runs of blanks as one
 //   Encode(text)                       for the query of an address
