@@ -167,4 +167,12 @@ TEST(PhoneServer, ChoosesThePage) {
   }
 }
 
+TEST(ErrorPage, ShowsTheWordsOfAMailServerButNotThoseOfALink) {
+  const Installation site;
+  Phone phone(site);
+  EXPECT_FALSE(phone.Send("GET", "p=nowhere&ReplyString=words").Shows("words"));
+  site.Write("debug.ini", "[Debug]\nThrowPoint=PreScript\nThrowException=1103\n");
+  EXPECT_TRUE(phone.Send("GET", "ReplyString=words").Shows("<p>words"));
+}
+
 }  // namespace
