@@ -56,7 +56,12 @@ bool XN_System::executeProcess(platform::Process& process, std::int32_t timeout,
   constexpr std::size_t kMostOutput = 4 << 20;  // of a command that never stops writing
   constexpr std::int64_t kPatience = 10'000;
   const auto receive = [&](std::string_view text) {
-    output += text.substr(0, kMostOutput - output.size());
+    const std::size_t room = kMostOutput - output.size();
+    if (room > 0 && text.size() >= room)
+      XN_Logger::printMessage(XN_Logger::kWarning,
+                              "[XN_System::executeProcess] output cut after %zu bytes.",
+                              kMostOutput);
+    output += text.substr(0, room);
   };
   if (!process.WaitForEnd(timeout > 0 ? timeout * std::int64_t{1000} : -1, receive, &stop)) {
     XN_Logger::printMessage(XN_Logger::kError, "[XN_System::executeProcess] process %s.",

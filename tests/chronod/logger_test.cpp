@@ -1,13 +1,12 @@
 #include "chronod/logger.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <thread>
 #include <vector>
 
+#include "../temporary_directory.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
 
@@ -15,14 +14,7 @@ namespace {
 
 class Logger : public testing::Test {
  protected:
-  Logger() {
-    std::string pattern = testing::TempDir() + "log.XXXXXX";
-    directory_ = mkdtemp(pattern.data());
-  }
-  ~Logger() override {
-    XN_Logger::close();
-    std::filesystem::remove_all(directory_);
-  }
+  ~Logger() override { XN_Logger::close(); }
 
   std::string Contents(const std::string& name = "chronod.log") const {
     std::string contents;
@@ -38,7 +30,8 @@ class Logger : public testing::Test {
     return names;
   }
 
-  std::string directory_;
+  const TemporaryDirectory temporary_;
+  const std::string directory_ = temporary_.Path();
 };
 
 TEST_F(Logger, WritesLinesUpToItsThreshold) {

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <filesystem>
 
+#include "../temporary_directory.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
@@ -22,12 +22,7 @@ struct Result {
 
 class Program : public testing::Test {
  protected:
-  Program() {
-    std::string pattern = testing::TempDir() + "program.XXXXXX";
-    directory_ = mkdtemp(pattern.data());
-    std::filesystem::copy(platform::ProgramDirectory() + "/../chronod", directory_);
-  }
-  ~Program() override { std::filesystem::remove_all(directory_); }
+  Program() { std::filesystem::copy(platform::ProgramDirectory() + "/../chronod", directory_); }
 
   void Configure(const std::string& text) const {
     ASSERT_FALSE(platform::WriteWholeFile(directory_ + "/chronod.ini", text));
@@ -48,7 +43,8 @@ class Program : public testing::Test {
     return result;
   }
 
-  std::string directory_;
+  const TemporaryDirectory temporary_;
+  const std::string directory_ = temporary_.Path();
 };
 
 TEST_F(Program, AnswersItsOptions) {

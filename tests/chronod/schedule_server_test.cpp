@@ -2,13 +2,13 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <stdlib.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <sstream>
 
+#include "../temporary_directory.h"
 #include "chronod/logger.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
@@ -43,8 +43,6 @@ class DrivenService : public XN_Service {
 class ScheduleServer : public testing::Test {
  protected:
   ScheduleServer() {
-    std::string pattern = testing::TempDir() + "server.XXXXXX";
-    directory_ = mkdtemp(pattern.data());
     for (const char* path :
          {"/xn5/page/chronod/hourly", "/xn5/page/chronod/daily", "/xn5/page/chronod/weekly",
           "/xn5/page/chronod/monthly", "/xn5/page/chronod/yearly", "/xn5/data/chronod/dynamic"})
@@ -60,10 +58,7 @@ class ScheduleServer : public testing::Test {
     Configure();
     XN_Logger::open({.path = directory_ + "/log", .threshold = XN_Logger::kInformation});
   }
-  ~ScheduleServer() override {
-    XN_Logger::close();
-    std::filesystem::remove_all(directory_);
-  }
+  ~ScheduleServer() override { XN_Logger::close(); }
 
   void Write(const std::string& name, const std::string& contents) const {
     ASSERT_FALSE(platform::WriteWholeFile(directory_ + "/" + name, contents));
@@ -106,7 +101,8 @@ class ScheduleServer : public testing::Test {
   std::vector<std::string> Ran() const { return Lines("ran"); }
 
   static constexpr XN_Timestamp kStart = 1'767'229'230;  // 01:00:30 UTC
-  std::string directory_;
+  const TemporaryDirectory temporary_;
+  const std::string directory_ = temporary_.Path();
 };
 
 TEST_F(ScheduleServer, StartsWhatIsDueAndNothingElse) {
