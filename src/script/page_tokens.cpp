@@ -21,6 +21,7 @@ constexpr TextEscape kTextEscapes[] = {
     {'"', '"'}, {'\\', '\\'}, {'n', '\n'}, {'r', '\r'}, {'t', '\t'},
 };
 
+bool IsNameStart(char byte) { return IsAsciiLetter(byte) || byte == '_'; }
 bool IsNamePart(char byte) { return IsNameStart(byte) || IsAsciiDigit(byte); }
 
 [[noreturn]] void Refuse(std::string_view what) {
@@ -28,8 +29,6 @@ bool IsNamePart(char byte) { return IsNameStart(byte) || IsAsciiDigit(byte); }
 }
 
 }  // namespace
-
-bool IsNameStart(char byte) { return IsAsciiLetter(byte) || byte == '_'; }
 
 void PageTokens::Next() {
   last_end_ = token_.text.data() + token_.text.size();

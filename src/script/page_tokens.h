@@ -57,5 +57,3 @@ class PageTokens {
   PageToken token_;
   const char* last_end_ = nullptr;
 };
-
-bool IsNameStart(char byte);

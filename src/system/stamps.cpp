@@ -1,6 +1,5 @@
 #include "system/stamps.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "foundation/exception.h"
