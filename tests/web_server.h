@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
-#include "foundation/temp_directory.h"
 #include "local_servers.h"
+#include "temp_directory.h"
 
 // A real web server on this machine, for as long as it lives, that starts a program for each
 // request to "/mobigate.exe".

@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "platform/file_system.h"
 
 namespace {
 
 IniFile Read(const std::string& text) {
-  const TemporaryDirectory directory;
-  const std::string path = directory.Path("test.ini");
+  const TempDirectory directory;
+  const std::string path = directory / "test.ini";
   EXPECT_FALSE(platform::WriteWholeFile(path, text));
   return LoadIniFile(path).value();
 }

@@ -4,16 +4,16 @@
 
 #include <filesystem>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "platform/file_system.h"
 #include "platform/process.h"
 
 namespace {
 
 TEST(Installation, DescribesTheServiceInWordsThatTheServiceManagerReads) {
-  const TemporaryDirectory directory;
-  const std::string program = directory.Path("100% of $HOME");
-  const std::string unit = directory.Path("test.service");
+  const TempDirectory directory;
+  const std::string program = directory / "100% of $HOME";
+  const std::string unit = directory / "test.service";
   std::filesystem::copy("/bin/true", program);
   ASSERT_FALSE(platform::WriteWholeFile(
       unit, DescribeService("Service_会社 [1]", program, "/srv/\"a\" \\ 50%", 1000)));

@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
 
@@ -30,7 +30,7 @@ class Logger : public testing::Test {
     return names;
   }
 
-  const TemporaryDirectory temporary_;
+  const TempDirectory temporary_;
   const std::string directory_ = temporary_.Path();
 };
 

@@ -5,7 +5,7 @@
 
 #include <filesystem>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
@@ -43,7 +43,7 @@ class Program : public testing::Test {
     return result;
   }
 
-  const TemporaryDirectory temporary_;
+  const TempDirectory temporary_;
   const std::string directory_ = temporary_.Path();
 };
 

@@ -8,7 +8,7 @@
 #include <functional>
 #include <sstream>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "chronod/logger.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
@@ -101,7 +101,7 @@ class ScheduleServer : public testing::Test {
   std::vector<std::string> Ran() const { return Lines("ran"); }
 
   static constexpr XN_Timestamp kStart = 1'767'229'230;  // 01:00:30 UTC
-  const TemporaryDirectory temporary_;
+  const TempDirectory temporary_;
   const std::string directory_ = temporary_.Path();
 };
 

@@ -4,7 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

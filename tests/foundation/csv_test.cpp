@@ -5,7 +5,7 @@
 #include <random>
 #include <vector>
 
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

@@ -5,10 +5,9 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 #include <vector>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 
@@ -16,16 +15,11 @@ namespace fs = std::filesystem;
 
 class Directories : public testing::Test {
  protected:
-  void Touch(const std::string& name) {
-    fs::create_directories(fs::path(directory_.Path(name)).parent_path());
-    std::ofstream(directory_.Path(name)) << name;
-  }
-
   // What is reported, relative to the directory.
   std::string Visit(const std::string& path, int32_t flags, bool recursive = false) {
     std::string seen;
     EnumerateDirectory(
-        directory_.Path(path), flags,
+        directory_ / path, flags,
         [&](const HString& entry, HDirectoryEntryKind kind) {
           seen += fs::path(entry.GetText()).lexically_relative(directory_.Path()).string();
           seen += kind == kEntryDirectory ? "/ " : " ";
@@ -35,25 +29,25 @@ class Directories : public testing::Test {
     return seen;
   }
 
-  TemporaryDirectory directory_;
+  TempDirectory directory_;
 };
 
 TEST_F(Directories, MissingParentsAreCreatedOrNothingIs) {
-  EXPECT_FALSE(CreateDirectoryPath(directory_.Path("a/b"), false));
-  EXPECT_TRUE(CreateDirectoryPath(directory_.Path("a\\b/c/")));
-  EXPECT_TRUE(CreateDirectoryPath(directory_.Path("a/b/c")));
-  EXPECT_TRUE(IsDirectory(directory_.Path("a/b/c")));
+  EXPECT_FALSE(CreateDirectoryPath(directory_ / "a/b", false));
+  EXPECT_TRUE(CreateDirectoryPath(directory_ / "a\\b/c/"));
+  EXPECT_TRUE(CreateDirectoryPath(directory_ / "a/b/c"));
+  EXPECT_TRUE(IsDirectory(directory_ / "a/b/c"));
 
   // The last name is longer than a file system takes: what was made on the way goes again.
-  Touch("a/new");
-  EXPECT_FALSE(CreateDirectoryPath(directory_.Path("a/d/e/" + std::string(300, 'x'))));
-  EXPECT_FALSE(CreateDirectoryPath(directory_.Path("a/new/e")));
+  directory_.Write("a/new", "");
+  EXPECT_FALSE(CreateDirectoryPath(directory_ / ("a/d/e/" + std::string(300, 'x'))));
+  EXPECT_FALSE(CreateDirectoryPath(directory_ / "a/new/e"));
   EXPECT_EQ(Visit("a", kVisitAll), "a/b/ a/new ");
 }
 
 TEST_F(Directories, RequestsThatCreateTheSamePathAllSucceed) {
   for (int round = 0; round < 20; ++round) {
-    const HString path = directory_.Path(std::to_string(round) + "/a/b/c");
+    const HString path = directory_ / (std::to_string(round) + "/a/b/c");
     std::vector<pid_t> requests(4);
     for (pid_t& request : requests) {
       request = fork();
@@ -68,20 +62,20 @@ TEST_F(Directories, RequestsThatCreateTheSamePathAllSucceed) {
 }
 
 TEST_F(Directories, RemovingATreeLeavesAloneWhatLinksLeadTo) {
-  Touch("precious/file");
-  Touch("tree/deep/deeper/file");
-  fs::create_symlink(directory_.Path("precious"), directory_.Path("tree/link"));
-  EXPECT_FALSE(RemoveDirectory(directory_.Path("tree")));
-  EXPECT_TRUE(RemoveDirectoryTree(directory_.Path("tree")));
+  directory_.Write("precious/file", "");
+  directory_.Write("tree/deep/deeper/file", "");
+  fs::create_symlink(directory_ / "precious", directory_ / "tree/link");
+  EXPECT_FALSE(RemoveDirectory(directory_ / "tree"));
+  EXPECT_TRUE(RemoveDirectoryTree(directory_ / "tree"));
   EXPECT_EQ(Visit("", kVisitAll, true), "precious/ tree/ precious/file ");
-  EXPECT_TRUE(RemoveDirectory(directory_.Path("precious"), true));
-  EXPECT_FALSE(IsDirectory(directory_.Path("precious")));
+  EXPECT_TRUE(RemoveDirectory(directory_ / "precious", true));
+  EXPECT_FALSE(IsDirectory(directory_ / "precious"));
 }
 
 TEST_F(Directories, EntriesAreVisitedInOrderByKindAndPattern) {
   for (const char* name :
        {"logs/b.log", "logs/A.LOG", "logs/a.txt", "logs/old.log/c.log", "logs/\xe6\x97\xa5.log"})
-    Touch(name);
+    directory_.Write(name, "");
   const struct {
     const char* path;
     int32_t flags;
@@ -100,7 +94,7 @@ TEST_F(Directories, EntriesAreVisitedInOrderByKindAndPattern) {
 
   int visits = 0;
   EXPECT_FALSE(
-      EnumerateDirectory(directory_.Path("logs"), kVisitAll,
+      EnumerateDirectory(directory_ / "logs", kVisitAll,
                          [&](const HString&, HDirectoryEntryKind) { return ++visits < 2; }));
   EXPECT_EQ(visits, 2);
 }

@@ -12,7 +12,7 @@
 #include "foundation/date_time.h"
 #include "foundation/file.h"
 #include "foundation/request_context.h"
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

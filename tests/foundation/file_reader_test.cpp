@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/exception.h"
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

@@ -5,27 +5,19 @@
 #include <filesystem>
 #include <string>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 
 class Files : public testing::Test {
  protected:
-  HString Make(const std::string& name, std::string_view contents) {
-    const HString path = directory_.Path(name);
-    HFile file;
-    EXPECT_TRUE(file.Open(path, kFileWrite | kFileCreate));
-    file.Write(contents.data(), static_cast<int32_t>(contents.size()));
-    return path;
-  }
-
   static std::string Contents(const HString& path) {
     std::string contents;
     const std::error_code error = platform::ReadWholeFile(path.GetText(), contents);
     return error ? error.message() : contents;
   }
 
-  TemporaryDirectory directory_;
+  TempDirectory directory_;
 };
 
 template <typename Operation>
@@ -44,7 +36,7 @@ TEST_F(Files, FlagsDecideWhatBecomesOfAnExistingFile) {
     const char* kept;  // null where opening fails
   } cases[] = {{0x8003, "old"}, {0xB003, "old"}, {0x9003, ""}, {0x9013, ""}, {0x29003, nullptr}};
   for (const auto& [flags, kept] : cases) {
-    const HString path = Make("file", "old");
+    const HString path = directory_.Write("file", "old");
     HFile file;
     EXPECT_EQ(file.Open(path, flags), kept != nullptr) << std::hex << flags;
     file.Close();
@@ -53,7 +45,7 @@ TEST_F(Files, FlagsDecideWhatBecomesOfAnExistingFile) {
 }
 
 TEST_F(Files, RefusalsTellTheirCause) {
-  const HString path = Make("file", "text");
+  const HString path = directory_.Write("file", "text");
   HFile owner, other;
   HFileException error;
   ASSERT_TRUE(owner.Open(path, kFileReadWrite | kFileDenyAll));
@@ -63,7 +55,7 @@ TEST_F(Files, RefusalsTellTheirCause) {
   EXPECT_EQ(error.GetCause(), kFileErrorNone);
   EXPECT_FALSE(other.Open("", kFileRead, &error));
   EXPECT_EQ(error.GetCause(), kFileErrorBadPath);
-  EXPECT_FALSE(other.Open(directory_.Path("missing"), kFileRead, &error));
+  EXPECT_FALSE(other.Open(directory_ / "missing", kFileRead, &error));
   EXPECT_EQ(error.GetCause(), kFileErrorNotFound);
   // What is checked must be what is opened.
   EXPECT_FALSE(other.Open(path + std::string_view("\0.txt", 5), kFileRead, &error));
@@ -72,7 +64,7 @@ TEST_F(Files, RefusalsTellTheirCause) {
 
 TEST_F(Files, NumbersStandInEitherByteOrder) {
   HFile file;
-  ASSERT_TRUE(file.Open(Make("numbers", ""), kFileReadWrite));
+  ASSERT_TRUE(file.Open(directory_.Write("numbers", ""), kFileReadWrite));
   file.WriteUInt16(0x1234, false);
   file.WriteInt32(-2, true);
   file.WriteDouble(1.5, false);
@@ -88,7 +80,7 @@ TEST_F(Files, NumbersStandInEitherByteOrder) {
 }
 
 TEST_F(Files, ALockedRegionKeepsOthersOutOfIt) {
-  const HString path = Make("log", "");
+  const HString path = directory_.Write("log", "");
   HFile first, second;
   ASSERT_TRUE(first.Open(path, kFileReadWrite));
   ASSERT_TRUE(second.Open(path, kFileReadWrite));
@@ -103,7 +95,8 @@ TEST_F(Files, ALockedRegionKeepsOthersOutOfIt) {
 TEST_F(Files, LinesComeWithoutTheirEndOrWithASingleFeed) {
   const std::string longest(600, 'x');
   HStdioFile file;
-  ASSERT_TRUE(file.Open(Make("lines", "ab\r\n\n" + longest + "\r\nlast\r"), kFileRead | kFileText));
+  ASSERT_TRUE(file.Open(directory_.Write("lines", "ab\r\n\n" + longest + "\r\nlast\r"),
+                        kFileRead | kFileText));
   for (const bool keep_end : {false, true}) {
     file.SeekToBegin();
     const std::string end = keep_end ? "\n" : "";
@@ -120,7 +113,7 @@ TEST_F(Files, LinesComeWithoutTheirEndOrWithASingleFeed) {
 
 TEST_F(Files, LinesAreWrittenThroughABuffer) {
   HStdioFile file;
-  ASSERT_TRUE(file.Open(Make("log", "one\n"), 0x47013));
+  ASSERT_TRUE(file.Open(directory_.Write("log", "one\n"), 0x47013));
   EXPECT_EQ(file.WriteString("two\r\n"), 5);
   HStdioFile moved = std::move(file);
   EXPECT_FALSE(file.IsOpen());
@@ -143,15 +136,15 @@ TEST_F(Files, TheFirstLineTellsTheCoding) {
       {"#coding: utf-8", false},         {"", false}};
   for (const auto& [text, expected] : cases) {
     HStdioFile file;
-    ASSERT_TRUE(file.Open(Make("settings", text), kFileRead));
+    ASSERT_TRUE(file.Open(directory_.Write("settings", text), kFileRead));
     EXPECT_EQ(file.HasCodingLine(";", "coding: utf-8"), expected) << text;
     EXPECT_EQ(file.GetPosition(), 0);
   }
 }
 
 TEST_F(Files, AnUploadGoesToItsPlaceOrDisappears) {
-  const HString target = Make("stored", "old");
-  const HString folder = directory_.Path("uploads");
+  const HString target = directory_.Write("stored", "old");
+  const HString folder = directory_ / "uploads";
   std::filesystem::create_directory(folder.GetText());
   {
     HUploadTempFile kept, dropped;
@@ -160,7 +153,7 @@ TEST_F(Files, AnUploadGoesToItsPlaceOrDisappears) {
     kept.Write("new", 3);
     kept.Close();
     EXPECT_EQ(Contents(kept.GetTempPath()), "new");
-    EXPECT_FALSE(kept.MoveTo(directory_.Path("missing/stored")));
+    EXPECT_FALSE(kept.MoveTo(directory_ / "missing/stored"));
     EXPECT_TRUE(kept.MoveTo(target));
     EXPECT_FALSE(kept.MoveTo(target));
   }
@@ -171,9 +164,9 @@ TEST_F(Files, AnUploadGoesToItsPlaceOrDisappears) {
 TEST_F(Files, AnOpenFileIsCopiedWholeAndStaysWhereItWas) {
   const std::string contents(100'000, 'c');
   HFile file;
-  ASSERT_TRUE(file.Open(Make("log", contents), kFileReadWrite));
+  ASSERT_TRUE(file.Open(directory_.Write("log", contents), kFileReadWrite));
   file.Seek(7, SEEK_SET);
-  const HString copy = directory_.Path("copy");
+  const HString copy = directory_ / "copy";
   EXPECT_TRUE(CopyOpenFileTo(file, copy, true));
   EXPECT_FALSE(CopyOpenFileTo(file, copy, true));
   EXPECT_EQ(Contents(copy), contents);

@@ -5,26 +5,19 @@
 #include <filesystem>
 #include <functional>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "foundation/exception.h"
 
 namespace {
 
 class FileSteps : public testing::Test {
  protected:
-  FileSteps() { SetFileDirectory(directory_.Path("file")); }
+  FileSteps() { SetFileDirectory(directory_ / "file"); }
   ~FileSteps() override { SetFileDirectory(""); }
-
-  HString Make(const std::string& name, std::string_view contents) {
-    const HString path = directory_.Path(name);
-    std::filesystem::create_directories(std::filesystem::path(path.GetText()).parent_path());
-    EXPECT_FALSE(platform::WriteWholeFile(path.GetText(), contents));
-    return path;
-  }
 
   std::string Contents(const std::string& name) {
     std::string contents;
-    return platform::ReadWholeFile(directory_.Path(name), contents) ? "missing" : contents;
+    return platform::ReadWholeFile(directory_ / name, contents) ? "missing" : contents;
   }
 
   static int32_t CodeOf(const std::function<void()>& operation) {
@@ -36,12 +29,12 @@ class FileSteps : public testing::Test {
     return 0;
   }
 
-  TemporaryDirectory directory_;
+  TempDirectory directory_;
   HFileTransaction steps_;
 };
 
 TEST_F(FileSteps, NothingChangesBeforeTheCommitAndThenInOrder) {
-  Make("file/Address/7", "old");
+  directory_.Write("file/Address/7", "old");
   HUploadTempFile upload;
   ASSERT_TRUE(upload.Open(directory_.Path(), 0));
   upload.Write("new", 3);
@@ -63,10 +56,11 @@ TEST_F(FileSteps, NothingChangesBeforeTheCommitAndThenInOrder) {
 }
 
 TEST_F(FileSteps, WhatCanBeForeseenIsRefusedWhileQueueing) {
-  const HString source = Make("source", "text"), held = Make("held", "text");
+  const HString source = directory_.Write("source", "text"),
+                held = directory_.Write("held", "text");
   HFile holder;
   ASSERT_TRUE(holder.Open(held, kFileReadWrite | kFileDenyAll));
-  const HString missing = directory_.Path("missing"), target = directory_.Path("target");
+  const HString missing = directory_ / "missing", target = directory_ / "target";
   const std::pair<int32_t, std::function<void()>> cases[] = {
       {201, [&] { steps_.AddNew(nullptr, held); }},
       {202, [&] { steps_.AddCopy(source, held); }},
@@ -82,9 +76,9 @@ TEST_F(FileSteps, WhatCanBeForeseenIsRefusedWhileQueueing) {
 }
 
 TEST_F(FileSteps, AFailureStopsTheRunWithWhatWasDoneBefore) {
-  const HString source = Make("source", "text");
-  steps_.AddCopy(source, directory_.Path("first"));
-  steps_.AddCopy(source, directory_.Path("source/below"));
+  const HString source = directory_.Write("source", "text");
+  steps_.AddCopy(source, directory_ / "first");
+  steps_.AddCopy(source, directory_ / "source/below");
   steps_.AddRemove(source);
   EXPECT_EQ(CodeOf([&] { steps_.PerformAll(); }), 202);
   EXPECT_EQ(steps_.GetSteps().size(), 3u);

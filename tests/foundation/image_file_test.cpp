@@ -4,7 +4,7 @@
 
 #include "foundation/exception.h"
 #include "memory_archive.h"
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

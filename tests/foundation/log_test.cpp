@@ -4,7 +4,7 @@
 
 #include "foundation/date_time.h"
 #include "platform/environment.h"
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include "foundation/request_context.h"
 #include "platform/environment.h"
-#include "temp_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 

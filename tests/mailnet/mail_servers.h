@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "../foundation/temp_directory.h"
 #include "../local_servers.h"
+#include "../temp_directory.h"
 #include "platform/environment.h"
 #include "platform/process.h"
 
@@ -44,6 +44,8 @@ class MailServers {
       directory.Write(std::string(folder) + "/.keep", "");
       std::filesystem::permissions(directory / folder, std::filesystem::perms::all);
     }
+    // Dovecot's own users go through it.
+    std::filesystem::permissions(directory.Path(), std::filesystem::perms(0755));
     directory.Write("users", "hanako:{PLAIN}himitsu\n");
     directory.Write("dovecot.conf", MakeConfiguration());
     dovecot_process_ = StartServer({"/usr/sbin/dovecot", "-F", "-c", directory / "dovecot.conf"});

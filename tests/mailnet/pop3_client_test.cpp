@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "../foundation/temp_directory.h"
+#include "../temp_directory.h"
 #include "scripted_server.h"
 
 namespace {

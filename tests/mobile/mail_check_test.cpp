@@ -28,7 +28,7 @@ class MailCheck : public PhoneSystemTest {
     GetSystemHooks().check_new_mail = CheckNewMail;
     checks = failure = 0;
     server_->GetSystem().SetStoreMode("Personal", 0);
-    std::ofstream(directory_.Path("xn5/module/Mail"));
+    std::ofstream(directory_ / "xn5/module/Mail");
     const HString token = NewLoginTokenId();
     GetTokenStore().WriteToken(token, taro_->GetOID());
     WriteSetCookie(kLoginTokenCookie, token);

@@ -27,8 +27,8 @@ TEST(NewInstallation, UsersSharingAGroupBelongToOne) {
 }
 
 TEST(NewInstallation, AppearsWholeOrNotAtAll) {
-  const TemporaryDirectory directory;
-  const std::string path = directory.Path("site");
+  const TempDirectory directory;
+  const std::string path = directory / "site";
   for (const char* users : {"Taro\ttaro\n", "Taro\ttaro\tx\nHana\ttaro\ty\n", "\xff\ttaro\tx\n"}) {
     EXPECT_EQ(MakeInstallationAt(path, users), 1) << users;
     EXPECT_TRUE(!fs::exists(path) || fs::is_empty(path)) << users;

@@ -80,7 +80,7 @@ std::string RunningProgram::Wait() {
   return text;
 }
 
-Installation::Installation(const std::string& users) : path_(directory_.Path("site") + "/") {
+Installation::Installation(const std::string& users) : path_(directory_ / "site/") {
   RunningProgram program({GetProgram("newinstall"), path_}, {}, users);
   program.Wait();
   if (program.GetExitCode() != 0) throw std::runtime_error("newinstall failed");

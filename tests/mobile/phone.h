@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 
 // An installation of its own, made and served by the real programs.
 class Installation {
@@ -25,7 +25,7 @@ class Installation {
   std::string Run(const std::string& statements) const;
 
  private:
-  TemporaryDirectory directory_;
+  TempDirectory directory_;
   std::string path_;
 };
 

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "foundation/exception.h"
 #include "mobile/mobile_server.h"
 #include "mobile/new_installation.h"
@@ -49,7 +49,7 @@ class PhoneSystemTest : public testing::Test {
   }
   HString GetHash(HTarget* user) { return server_->GetSystem().GetPasswordHash(*user); }
 
-  const TemporaryDirectory directory_;
+  const TempDirectory directory_;
   std::unique_ptr<HMobileServer> server_;
   HTarget* taro_ = nullptr;
   HTarget* hana_ = nullptr;

@@ -77,7 +77,7 @@ TEST_F(SmartLogicTest, NowAndThenARequestClearsAwayExpiredTokens) {
   const auto add_token = [this](int days) {
     const HString token = NewLoginTokenId();
     GetTokenStore().WriteToken(token, taro_->GetOID());
-    const std::string path = directory_.Path("xn5/token/") + token.GetText();
+    const std::string path = (directory_ / "xn5/token/") + token.GetText();
     const int64_t time = platform::Now().seconds - days * 86400;
     platform::SetTimes(path, time, time);
     return path;
@@ -129,7 +129,7 @@ TEST_F(SmartLogicTest, MailAddressesBecomeLinksForThoseWhoseMailIsHere) {
   EXPECT_FALSE(system.FormatMailAddressLink("a@x", link));  // no session, so nothing is decided yet
   HCGIArgs::GetInstance().SetValue("a", "0123");
   system.SetActingUser(taro_->GetOID());
-  std::ofstream(directory_.Path("xn5/module/Mail"));
+  std::ofstream(directory_ / "xn5/module/Mail");
   ASSERT_TRUE(system.FormatMailAddressLink("a+<b>@x", link));
   EXPECT_EQ(link, "<a href=\"mobigate.exe?a=0123&p=wmSD&text=a%2B%3Cb%3E%40x\">a+&lt;b&gt;@x</a>");
   HCGIArgs::GetInstance().RemoveAll();

@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ using platform::File;
 
 class FileSystem : public testing::Test {
  protected:
-  std::string Path(const std::string& name) const { return directory_.Path(name); }
+  std::string Path(const std::string& name) const { return directory_ / name; }
 
   std::string Make(const std::string& name, const std::string& contents) const {
     EXPECT_FALSE(platform::WriteWholeFile(Path(name), contents));
@@ -38,7 +38,7 @@ class FileSystem : public testing::Test {
     return entries.size();
   }
 
-  TemporaryDirectory directory_;
+  TempDirectory directory_;
 };
 
 TEST_F(FileSystem, AnExclusiveOpenerKeepsAllOthersOut) {

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "../foundation/temp_directory.h"
+#include "../temp_directory.h"
 #include "foundation/file_transaction.h"
 
 TEST(FilePaths, LeadToStoredFilesAndNowhereElse) {

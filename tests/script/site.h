@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "../foundation/temp_directory.h"
+#include "../temp_directory.h"
 #include "../objectdb/memory_database.h"
 #include "objectdb/container_list.h"
 #include "objectdb/string_maps.h"

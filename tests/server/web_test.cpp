@@ -4,6 +4,7 @@
 
 #include "../web_server.h"
 #include "foundation/text_functions.h"
+#include "platform/environment.h"
 #include "server/arguments.h"
 #include "server/html_sanitizer.h"
 #include "server/html_viewer.h"

@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
-#include "../temporary_directory.h"
+#include "../temp_directory.h"
 #include "foundation/exception.h"
 #include "foundation/file_transaction.h"
 
@@ -18,21 +17,17 @@ class PresenceTest : public testing::Test {
   PresenceTest() { SetFileDirectory(directory_.Path()); }
   ~PresenceTest() override { SetFileDirectory(HString()); }
 
-  bool Has(const std::string& name) const { return fs::exists(directory_.Path(name)); }
-  void Mark(const std::string& name) const {
-    fs::create_directories(fs::path(directory_.Path(name)).parent_path());
-    std::ofstream(directory_.Path(name)) << "";
-  }
+  bool Has(const std::string& name) const { return fs::exists(directory_ / name); }
 
-  TemporaryDirectory directory_;
+  TempDirectory directory_;
 };
 
 TEST_F(PresenceTest, MarkerFilesChangeWithTheCommitFirstTheRemovals) {
   HStatusFileManager files;
-  Mark("Read/1/old");
-  Mark("Read/2/old");
-  Mark("Read/kept");
-  fs::last_write_time(directory_.Path("Read/kept"), fs::file_time_type{});
+  directory_.Write("Read/1/old", "");
+  directory_.Write("Read/2/old", "");
+  directory_.Write("Read/kept", "");
+  fs::last_write_time(directory_ / "Read/kept", fs::file_time_type{});
   files.QueueCreate({"Read", 2, "new"});
   files.QueueCreate({"Read", 0, "", "kept"});
   files.QueueRemove({"Read", 1, "old"});
@@ -41,17 +36,17 @@ TEST_F(PresenceTest, MarkerFilesChangeWithTheCommitFirstTheRemovals) {
   EXPECT_TRUE(Has("Read/1/old") && Has("Read/2/old") && !Has("Read/2/new"));
   files.Commit();
   EXPECT_TRUE(!Has("Read/1/old") && !Has("Read/2/old") && Has("Read/2/new"));
-  EXPECT_EQ(fs::last_write_time(directory_.Path("Read/kept")), fs::file_time_type{});
+  EXPECT_EQ(fs::last_write_time(directory_ / "Read/kept"), fs::file_time_type{});
 
   // What was done is not done again.
-  fs::remove(directory_.Path("Read/2/new"));
+  fs::remove(directory_ / "Read/2/new");
   files.Commit();
   EXPECT_FALSE(Has("Read/2/new"));
 }
 
 TEST_F(PresenceTest, MarkerPathsStayWhereTheyBelong) {
   HStatusFileManager files;
-  Mark("precious");
+  directory_.Write("precious", "");
   for (const char* part : {"..", "a/../../b", ""}) {
     EXPECT_THROW(files.QueueRemoveDirectory({part, 0}), HInvalidArgumentException) << part;
   }
@@ -83,9 +78,9 @@ TEST_F(PresenceTest, TheLatestMarkerTellsWhereAUserIs) {
   EXPECT_EQ(where.GetStatus(7).word, "");
   for (const char* name : {"20240501090000.Come", "20240502180000.Quit", "20240502120000.Out",
                            "2024.Come", "20240503000000", "20240503000000."}) {
-    Mark(std::string("Where/7/") + name);
+    directory_.Write(std::string("Where/7/") + name, "");
   }
-  Mark("Where/8/20240509000000.Come");
+  directory_.Write("Where/8/20240509000000.Come", "");
   const PresenceStatus status = where.GetStatus(7);
   EXPECT_EQ(status.word, "Quit");
   EXPECT_EQ(status.moment, HDateTime(2024, 5, 2, 18, 0));
@@ -99,7 +94,7 @@ TEST_F(PresenceTest, TheLatestMarkerTellsWhereAUserIs) {
 TEST_F(PresenceTest, ATimeCardKnowsTheWorkingDayOnly) {
   constexpr int32_t kDayChange = 4;
   for (const char* name : {"20240501220000.Come", "20240502013000.Quit", "20240502090000.Come"}) {
-    Mark(std::string("TimeCard/7/") + name);
+    directory_.Write(std::string("TimeCard/7/") + name, "");
   }
   const struct {
     HDateTime now;
