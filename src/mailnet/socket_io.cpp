@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <map>
 
 #include "foundation/directory.h"
 #include "mailnet/tls_channel.h"
@@ -30,12 +31,34 @@ bool WaitFor(int socket, short event, int32_t milliseconds) {
   }
 }
 
+using AddressList = std::unique_ptr<addrinfo, decltype(&freeaddrinfo)>;
+
+AddressList LookUp(const HString& host, const char* port, int flags) {
+  addrinfo wanted{};
+  wanted.ai_flags = flags;
+  wanted.ai_socktype = SOCK_STREAM;
+  addrinfo* found = nullptr;
+  const bool is_known = getaddrinfo(host.GetText(), port, &wanted, &found) == 0;
+  return {is_known ? found : nullptr, freeaddrinfo};
+}
+
 bool ConnectSocket(int socket, const addrinfo& address, int32_t timeout) {
   if (connect(socket, address.ai_addr, address.ai_addrlen) == 0) return true;
   int error = errno;
   socklen_t size = sizeof error;
   return error == EINPROGRESS && WaitFor(socket, POLLOUT, timeout) &&
          getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
+}
+
+// The connected socket, or -1.
+int ConnectTo(const HString& address, uint16_t port, int32_t timeout) {
+  const AddressList found =
+      LookUp(address, std::to_string(port).c_str(), AI_NUMERICHOST | AI_NUMERICSERV);
+  const int made =
+      found ? socket(found->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0) : -1;
+  if (made == -1 || ConnectSocket(made, *found, timeout)) return made;
+  close(made);
+  return -1;
 }
 
 MailError GetSmtpError(int code) {
@@ -66,6 +89,26 @@ int GetSmtpCode(std::string_view line) {
 }
 
 }  // namespace
+
+std::vector<HString> GetHostAddresses(const HString& host) {
+  static std::map<std::string, std::vector<HString>, std::less<>> known;
+  std::vector<HString>& addresses = known[std::string(host.View())];
+  if (!addresses.empty() || host.IsEmpty()) return addresses;
+  const AddressList found = LookUp(host, nullptr, 0);
+  for (const addrinfo* address = found.get(); address; address = address->ai_next) {
+    char text[NI_MAXHOST];
+    if (getnameinfo(address->ai_addr, address->ai_addrlen, text, sizeof text, nullptr, 0,
+                    NI_NUMERICHOST) != 0)
+      continue;
+    // An IPv4 address is always written as one, for those who check it.
+    std::string_view plain = text;
+    constexpr std::string_view kMapped = "::ffff:";
+    if (plain.starts_with(kMapped) && plain.find('.') != plain.npos)
+      plain.remove_prefix(kMapped.size());
+    addresses.push_back(plain);
+  }
+  return addresses;
+}
 
 CSocketIO::CSocketIO() = default;
 CSocketIO::~CSocketIO() { Close(); }
@@ -101,24 +144,16 @@ bool CSocketIO::Connect(const HString& proxy_host, uint16_t proxy_port, const HS
 
 bool CSocketIO::OpenTcp(const HString& host, uint16_t port) {
   error_ = kMailNoError;
-  addrinfo wanted{};
-  wanted.ai_socktype = SOCK_STREAM;
-  addrinfo* found = nullptr;
-  if (getaddrinfo(host.GetText(), std::to_string(port).c_str(), &wanted, &found) != 0)
-    return Fail(kMailUnknownHost);
-  const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, freeaddrinfo);
-
-  for (const addrinfo* address = found; address; address = address->ai_next) {
-    socket_ = socket(address->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  const std::vector<HString> addresses = GetHostAddresses(host);
+  if (addresses.empty()) return Fail(kMailUnknownHost);
+  for (const HString& address : addresses) {
+    socket_ = ConnectTo(address, port, timeout_);
     if (socket_ == -1) continue;
-    if (ConnectSocket(socket_, *address, timeout_)) {
-      // Commands are short and each waits for its answer.
-      const int on = 1;
-      setsockopt(socket_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-      Trace(kTraceNote, HString::Formatted("Connection established(%s:%u).\r\n", host, port));
-      return true;
-    }
-    close(std::exchange(socket_, -1));
+    // Commands are short and each waits for its answer.
+    const int on = 1;
+    setsockopt(socket_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    Trace(kTraceNote, HString::Formatted("Connection established(%s:%u).\r\n", host, port));
+    return true;
   }
   return Fail(kMailNetworkFailure);
 }

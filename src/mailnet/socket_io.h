@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/file.h"
 #include "foundation/string.h"
@@ -41,6 +42,11 @@ enum MailError : int32_t {
 
   kSocksFailure = 80,
 };
+
+// The numeric addresses of a host, in the order in which a connection tries them; none when nobody
+// knows it. A process looks each host up once: an address that was checked is the one that is
+// connected to.
+std::vector<HString> GetHostAddresses(const HString& host);
 
 // How a conversation is encrypted.
 enum MailEncryption : int32_t { kEncryptNone = 0, kEncryptFromStart = 1, kEncryptByCommand = 2 };

@@ -67,6 +67,18 @@ TEST(SocketIO, TellsWhyThereIsNoConnection) {
   EXPECT_EQ(connection.GetLastError(), kMailNetworkFailure);
 }
 
+TEST(SocketIO, TellsTheAddressesThatItConnectsTo) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"192.0.2.7", "192.0.2.7"},      {"127.1", "127.0.0.1"},
+      {"2130706433", "127.0.0.1"},     {"::1", "::1"},
+      {"::FFFF:10.0.0.1", "10.0.0.1"},
+  };
+  for (const auto& [host, address] : cases)
+    EXPECT_EQ(GetHostAddresses(host), std::vector<HString>{address}) << host;
+  for (const char* nobody : {"", "no-such-host.invalid"})
+    EXPECT_TRUE(GetHostAddresses(nobody).empty()) << nobody;
+}
+
 TEST(SocketIO, WaitsNoLongerThanAllowedAndSurvivesAPeerThatWentAway) {
   ScriptedServer silent({"", "x"});
   CSocketIO connection;
