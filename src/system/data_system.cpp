@@ -73,6 +73,16 @@ class DurableCommit {
 
 bool IsWritten(const HDatabase& store) { return store.GetAccessMode() > HDatabase::kReadOnly; }
 
+// A folder with all that is in it, or a file with what lies beside it when it is a store.
+void RemoveWhole(const HString& path) {
+  if (IsDirectory(path)) {
+    RemoveDirectory(path, true);
+  } else {
+    RemoveDatabaseFiles(path);
+    RemoveFile(path + ".mrr");
+  }
+}
+
 void ForgetLibrary(uint32_t id) {
   if (const auto library_closed = GetSystemHooks().library_closed) library_closed(id);
 }
@@ -348,20 +358,13 @@ void HQXDataSystem::FinishCommit() {
   call(hooks.commit_read_status);
   attempt([] { HTimeCardStatusFileManager::GetInstance().Commit(); });
   attempt([] { HWhereStatusFileManager::GetInstance().Commit(); });
-  for (const HString& path : std::exchange(remove_after_commit_, {})) {
-    if (IsDirectory(path)) {
-      RemoveDirectory(path, true);
-    } else {
-      RemoveDatabaseFiles(path);
-      RemoveFile(path + ".mrr");
-    }
-  }
+  for (const HString& path : std::exchange(remove_after_commit_, {})) RemoveWhole(path);
   if (failure) std::rethrow_exception(failure);
 }
 
 void HQXDataSystem::Close() {
   HGeneralSystem::Close();
-  for (const HString& path : std::exchange(remove_on_failure_, {})) RemoveDatabaseFiles(path);
+  for (const HString& path : std::exchange(remove_on_failure_, {})) RemoveWhole(path);
 }
 
 void HQXDataSystem::CloseStores() {

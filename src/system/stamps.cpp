@@ -1,9 +1,8 @@
 #include "system/stamps.h"
 
-#include <cstdlib>
+#include <charconv>
 
 #include "foundation/exception.h"
-#include "foundation/text_checks.h"
 #include "foundation/vector.h"
 #include "objectdb/record.h"
 #include "server/named_objects.h"
@@ -30,9 +29,11 @@ void Stamp(HObject& object, const StampNames& names, const HString& group) {
   if (!group.IsEmpty()) object.SetPropertyString(names.group, group);
 }
 
-// 0 for a name that is none.
-uint32_t ParseId(const HString& name) {
-  return IsDigits(name) ? static_cast<uint32_t>(std::strtoul(name.GetText(), nullptr, 10)) : 0;
+// 0 for a name that is none. A number too large for an id must not become somebody else's.
+uint32_t ParseId(std::string_view name) {
+  uint32_t id = 0;
+  const char* const end = name.data() + name.size();
+  return std::from_chars(name.data(), end, id).ptr == end ? id : 0;
 }
 
 }  // namespace

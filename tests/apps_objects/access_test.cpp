@@ -72,6 +72,7 @@ TEST_F(AccessTest, TheHighestLevelCounts) {
       {"everybody", {{"All", 100}}, {100, 100, 100}},
       {"written as text", {{"All", "30"}}, {30, 30, 30}},
       {"Ann herself", {{ann, 20}}, {0, 20, 0}},
+      {"no id", {{std::to_string((int64_t{1} << 32) + ann_->GetOID()), 100}}, {0, 0, 0}},
       {"her group", {{sales, 30}, {ann, 10}}, {0, 30, 0}},
       {"all may read", {{"All", 10}, {sales, 100}}, {10, 100, 10}},
   };
