@@ -31,16 +31,12 @@ XN_ScheduleServer::XN_ScheduleServer(std::string ini_path) : ini_path_(std::move
   if (!configuration) throw XN_ExceptionIniError("inifile [" + ini_path_ + "] not found.");
   configuration_ = std::move(*configuration);
 
-  base_directory_ = configuration_.getString("Chronod", "basedir") + "/";
   command_ = XN_System::makeAbsolute(configuration_.getString("Chronod", "command"));
   timeout_ = configuration_.getNumber("Chronod", "timeout");
   XN_Logger::printMessage(XN_Logger::kInformation, "command = [%s]", command_.c_str());
   XN_Logger::printMessage(XN_Logger::kInformation, "db_logging = [%d]",
                           configuration_.getBool("Logging", "db_logging"));
   XN_Logger::printMessage(XN_Logger::kInformation, "timeout = [%d]", timeout_);
-
-  managers_.push_back(std::make_unique<XN_StaticScheduleManager>());
-  managers_.push_back(std::make_unique<XN_DynamicScheduleManager>());
 }
 
 std::string XN_ScheduleServer::dumpIniFiles() const {
@@ -48,12 +44,17 @@ std::string XN_ScheduleServer::dumpIniFiles() const {
 }
 
 void XN_ScheduleServer::run(const XN_Service& service) {
+  XN_Logger::printMessage(XN_Logger::kNotice, "[ Create staticservice manager ]");
+  managers_.push_back(std::make_unique<XN_StaticScheduleManager>());
+  XN_Logger::printMessage(XN_Logger::kNotice, "[ Create dynamicservice manager ]");
+  managers_.push_back(std::make_unique<XN_DynamicScheduleManager>());
   XN_Logger::printMessage(XN_Logger::kNotice, "!!!!! [ in service main loop ] !!!!!");
   try {
     for (const auto& manager : managers_) manager->configure(configuration_);
     loadEvents();
     syncNextTick(service);
     while (waitNextMinute(service)) {
+      XN_Logger::printMessage(XN_Logger::kInformation, "+-+-+ SYNC [E] +-+-+");
       for (const XN_ScheduleEvent& event : collectEvents()) startEvent(service, event);
       reloadIfModified();
       loadEvents();
@@ -72,6 +73,7 @@ bool XN_ScheduleServer::waitNextMinute(const XN_Service& service) {
   constexpr std::int64_t kSecond = 1000, kMinute = 60 * kSecond, kHour = 60 * kMinute;
   // Who comes late to the wait has missed the minute; who wakes up late only when it is over.
   std::int64_t too_late = kSecond;
+  XN_Logger::printMessage(XN_Logger::kInformation, "+-+-+ SYNC [S] +-+-+");
   for (;;) {
     const std::int64_t left = next_tick_ * kSecond - service.now();
     // A clock that was set back is waited out, or else jobs would run twice; but not for ever.
@@ -118,7 +120,7 @@ bool XN_ScheduleServer::newJob(const XN_Service& service, const XN_ScheduleEvent
 
   std::vector<std::string> words = {command_};
   words.insert(words.end(), event.words.begin(), event.words.end());
-  const std::string path = base_directory_ + event.file;
+  const std::string path = configuration_.getString("Chronod", "basedir") + "/" + event.file;
   try {
     auto process = std::make_unique<platform::Process>(words, XN_System::getDir());
     auto job = [this, &service, event, path, process = std::move(process)] {

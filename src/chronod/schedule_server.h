@@ -37,7 +37,6 @@ class XN_ScheduleServer {
   std::string ini_path_;
   platform::FileStatus ini_status_;
   IniFile configuration_;
-  std::string base_directory_;
   std::string command_;
   std::int32_t timeout_;  // of a job, in seconds; 0 means none
   XN_Timestamp next_tick_ = 0;
