@@ -8,7 +8,7 @@
 
 namespace {
 
-// The year 0 to 9999 and the like; beyond its field a number must not become another one.
+// A number too large for its field must not become another one.
 int32_t Clamp(const HValue& number, int32_t limit) {
   return std::clamp(number.GetLong(), -1, limit);
 }

@@ -13,11 +13,6 @@ namespace {
 constexpr const char* kCutMark = "…";
 constexpr const char* kIdeographicSpace = "\u3000";
 
-int32_t CountCharacters(std::string_view text) {
-  return static_cast<int32_t>(
-      std::count_if(text.begin(), text.end(), [](char byte) { return (byte & 0xC0) != 0x80; }));
-}
-
 void SetRequestValue(const char* name, const HValue& value) {
   HCGIArgs::GetInstance().SetValue(name, value);
 }

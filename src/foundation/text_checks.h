@@ -10,6 +10,8 @@ constexpr bool IsAsciiLower(char byte) { return byte >= 'a' && byte <= 'z'; }
 constexpr bool IsAsciiLetter(char byte) { return IsAsciiUpper(byte) || IsAsciiLower(byte); }
 constexpr bool IsAsciiDigit(char byte) { return byte >= '0' && byte <= '9'; }
 constexpr bool IsAsciiLetterOrDigit(char byte) { return IsAsciiLetter(byte) || IsAsciiDigit(byte); }
+// What no line of a head or a log may hold; such characters show nothing.
+constexpr bool IsAsciiControl(char byte) { return (byte >= 0 && byte < ' ') || byte == 127; }
 // The value of a hexadecimal digit in either case; -1 for any other byte.
 constexpr int HexDigitValue(char byte) {
   if (IsAsciiDigit(byte)) return byte - '0';

@@ -1,6 +1,7 @@
 #include "foundation/text_functions.h"
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 
 #include "foundation/character_references.h"
@@ -151,6 +152,8 @@ bool FilterXmlText(std::string_view text, HString& out) {
   out = std::move(result);
   return true;
 }
+
+int CountCharacters(std::string_view text) { return SkipCharacters(text, INT_MAX); }
 
 HString ShortenText(std::string_view text, int count, int mark, const char* suffix) {
   HString result;

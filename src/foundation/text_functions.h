@@ -34,6 +34,7 @@ HString MakeUrlFileName(std::string_view name, bool encode);
 // LF stay. False when it is not valid UTF-8.
 bool FilterXmlText(std::string_view text, HString& out);
 
+int CountCharacters(std::string_view text);
 // Cutting. `count` and `start` are characters. Behind a text that was cut stands, for mark 3, the
 // suffix, else as many full stops as the mark says, up to 5.
 HString ShortenText(std::string_view text, int count, int mark = 3, const char* suffix = "...");

@@ -9,20 +9,12 @@
 #include "objectdb/target.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/html_writer.h"
 #include "server/server.h"
 #include "system/smart_logic.h"
 #include "system/system_logic.h"
 
 namespace {
-
-// What text between tags must not hold.
-HString EscapeLinkText(const HString& text) {
-  HString escaped = text;
-  escaped.Replace("<", "&lt;");
-  escaped.Replace(">", "&gt;");
-  escaped.Replace("\"", "&quot;");
-  return escaped;
-}
 
 HValue AddParameter(const HArgs& arguments) {
   if (arguments.GetCount() >= 2) {
@@ -162,6 +154,6 @@ bool HMobileSystem::FormatMailAddressLink(const HString& address, HString& link)
     if (!*links_mail_) return false;
   }
   link.Format("<a href=\"%s?a=%s&p=wmSD&text=%s\">%s</a>", GetCurrentServer().GetProgramName(),
-              UrlEncodeForm(session), UrlEncodeForm(address), EscapeLinkText(address));
+              UrlEncodeForm(session), UrlEncodeForm(address), MakeEscapedHtml(address));
   return true;
 }

@@ -64,9 +64,10 @@ void HMobileSystem::SetSessionCookie(const HString& id) {
 
 // The tokens are looked after when all stores are closed; how long they live is known here.
 void HMobileSystem::InitLogin() {
-  HQXDataSystem::InitLogin();
+  HString token;
   purges_tokens_ = platform::RandomNumber() % kRequestsPerPurge == 7;
-  if (purges_tokens_) GetTokenStore().SetLifetime(GetTokenDays() * kDay);
+  if (purges_tokens_ || GetToken(token)) GetTokenStore().SetLifetime(GetTokenDays() * kDay);
+  HQXDataSystem::InitLogin();
 }
 
 void HMobileSystem::PurgeExpiredLoginTokens() {
@@ -75,7 +76,7 @@ void HMobileSystem::PurgeExpiredLoginTokens() {
 
 void HMobileSystem::RefreshLoginToken() {
   HString token;
-  if (GetToken(token)) TouchTokenFile(token);
+  if (GetLoginUserId() != 0 && GetToken(token)) TouchTokenFile(token);
 }
 
 void HMobileSystem::OnSessionCreated() {
@@ -94,9 +95,7 @@ void HMobileSystem::IssueLoginToken(int32_t days) {
 
 bool HMobileSystem::OnAutoLoginMissing() {
   HString token;
-  const int32_t days = GetTokenDays();
-  if (days == 0 || !GetToken(token)) return false;
-  GetTokenStore().SetLifetime(days * kDay);
+  if (GetTokenDays() == 0 || !GetToken(token)) return false;
   const uint32_t user_id = GetTokenStore().ReadToken(token);
   if (user_id == 0 || !LoginByUserId(user_id)) return false;
   RequireSession().GetValues().SetProperty(kLoginCommand, "_Login");

@@ -2,6 +2,7 @@
 
 #include "foundation/file.h"
 #include "foundation/named_table.h"
+#include "foundation/text_checks.h"
 #include "platform/file_system.h"
 #include "script/page_error.h"
 #include "server/paths.h"
@@ -18,7 +19,7 @@ std::string_view GetLastElement(const HString& page) {
 HString MakePrintable(HString name) {
   char* const bytes = name.GetBuffer();
   for (int32_t i = 0; i < name.GetLength(); ++i) {
-    if (static_cast<unsigned char>(bytes[i]) < 32 || bytes[i] == 127) bytes[i] = '?';
+    if (IsAsciiControl(bytes[i])) bytes[i] = '?';
   }
   return name;
 }

@@ -4,17 +4,12 @@
 #include <limits>
 
 #include "foundation/named_table.h"
-#include "foundation/string_search.h"
 #include "foundation/text_functions.h"
 #include "platform/random.h"
 
 namespace {
 
 constexpr int32_t kAll = std::numeric_limits<int32_t>::max();
-
-int32_t CountCharacters(std::string_view text) {
-  return static_cast<int32_t>(std::ranges::count_if(text, [](char c) { return !Utf8IsTrail(c); }));
-}
 
 int32_t GetCount(const HArgs& arguments, int32_t index) {
   return arguments.GetCount() > index ? std::max(arguments[index].GetLong(), 0) : kAll;

@@ -5,6 +5,7 @@
 
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
+#include "foundation/text_checks.h"
 
 namespace {
 
@@ -42,8 +43,7 @@ bool IsTextType(const HString& type) {
 }  // namespace
 
 bool HasControlCharacter(std::string_view text) {
-  return std::any_of(text.begin(), text.end(),
-                     [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; });
+  return std::ranges::any_of(text, IsAsciiControl);
 }
 
 HAnswer& HAnswer::GetInstance() {

@@ -19,12 +19,6 @@ constexpr size_t kMaxReferenceName = 8;
 constexpr std::string_view kRawTextElements[] = {"script",  "style",    "xmp",      "iframe",
                                                  "noembed", "noframes", "textarea", "title"};
 
-std::string ToLower(std::string_view text) {
-  std::string lower(text);
-  std::transform(lower.begin(), lower.end(), lower.begin(), StrToLower);
-  return lower;
-}
-
 // The length of the reference that the text begins with, and its character; 0 when it is none.
 size_t ReadReference(std::string_view text, HString& character) {
   if (text.substr(0, 2) == "&#") return static_cast<size_t>(ParseNcrAt(text, character));
@@ -53,6 +47,12 @@ std::string DecodeReferences(std::string_view text) {
 
 }  // namespace
 
+std::string ToLowerAscii(std::string_view text) {
+  std::string lower(text);
+  std::ranges::transform(lower, lower.begin(), StrToLower);
+  return lower;
+}
+
 void HHtmlParser::Parse(std::string_view html) {
   rest_ = html;
   while (!rest_.empty()) {
@@ -74,7 +74,7 @@ void HHtmlParser::Parse(std::string_view html) {
 void HHtmlParser::ReadTag() {
   const bool is_end = rest_[1] == '/';
   rest_.remove_prefix(is_end ? 2 : 1);
-  const std::string name = ToLower(TakeUntil(kTagNameEnds));
+  const std::string name = ToLowerAscii(TakeUntil(kTagNameEnds));
   std::vector<HtmlAttribute> attributes;
   for (SkipBlanks(); !rest_.empty() && rest_[0] != '>'; SkipBlanks()) ReadAttribute(attributes);
   // A tag that the text ends in is none.
@@ -90,7 +90,7 @@ void HHtmlParser::ReadAttribute(std::vector<HtmlAttribute>& attributes) {
   // An equals sign in the first place belongs to the name.
   std::string name(rest_.substr(0, 1));
   rest_.remove_prefix(1);
-  name = ToLower(name + std::string(TakeUntil(" \t\r\n\f/>=")));
+  name = ToLowerAscii(name + std::string(TakeUntil(" \t\r\n\f/>=")));
   SkipBlanks();
   std::string_view value;
   if (!rest_.empty() && rest_[0] == '=') {

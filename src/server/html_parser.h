@@ -4,6 +4,9 @@
 #include <string_view>
 #include <vector>
 
+// As names in HTML are compared: only ASCII letters change.
+std::string ToLowerAscii(std::string_view text);
+
 struct HtmlAttribute {
   std::string name;   // in lower case
   std::string value;  // with references decoded

@@ -68,20 +68,12 @@ bool IsOneOf(std::string_view words, std::string_view word) {
   return false;
 }
 
-bool IsControl(char c) { return static_cast<unsigned char>(c) < 32 || c == 127; }
-
-std::string ToLower(std::string_view text) {
-  std::string lower(text);
-  std::transform(lower.begin(), lower.end(), lower.begin(), StrToLower);
-  return lower;
-}
-
 // The address as it may be written again; nothing for a scheme that could do more than show
 // something. Browsers overlook control characters within an address, so they go first.
 std::optional<std::string> FilterAddress(std::string_view address, std::string_view schemes) {
   std::string clean(address);
-  std::erase_if(clean, IsControl);
-  std::string tested = ToLower(clean);
+  std::erase_if(clean, IsAsciiControl);
+  std::string tested = ToLowerAscii(clean);
   std::erase(tested, ' ');
   const size_t end = tested.find_first_of(":/?#");
   const bool has_scheme = end != tested.npos && tested[end] == ':';
@@ -114,11 +106,11 @@ std::string FilterStyle(std::string_view style) {
     const std::string_view declaration = style.substr(0, style.find(';'));
     style.remove_prefix(std::min(style.size(), declaration.size() + 1));
     const size_t colon = std::min(declaration.find(':'), declaration.size());
-    const std::string name = ToLower(TrimmedView(declaration.substr(0, colon)));
+    const std::string name = ToLowerAscii(TrimmedView(declaration.substr(0, colon)));
     const std::string value =
         SimplifyColour(TrimmedView(declaration.substr(std::min(colon + 1, declaration.size()))));
     const bool is_plain = value.find_first_of("()\\<>{}@:/*") == value.npos &&
-                          std::none_of(value.begin(), value.end(), IsControl);
+                          std::none_of(value.begin(), value.end(), IsAsciiControl);
     if (!value.empty() && is_plain && IsOneOf(kStyles, name)) {
       filtered += name + ": " + value + "; ";
     }
@@ -189,7 +181,7 @@ void HHtmlSanitizer::OnEndTag(std::string_view name) {
 void HHtmlSanitizer::OnText(std::string_view text) {
   if (!hidden_.empty()) return;
   std::string clean(text);
-  std::erase_if(clean, [](char c) { return IsControl(c) && !StrIsSpace(c); });
+  std::erase_if(clean, [](char c) { return IsAsciiControl(c) && !StrIsSpace(c); });
   result_ += MakeText(clean);
 }
 

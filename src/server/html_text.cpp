@@ -1,6 +1,7 @@
 #include "server/html_text.h"
 
 #include "server/html_parser.h"
+#include "server/html_writer.h"
 
 namespace {
 
@@ -44,33 +45,9 @@ HString HtmlToPlainText(std::string_view html) {
 }
 
 HString PlainTextToHtml(std::string_view text) {
-  std::string html;
-  for (size_t i = 0; i < text.size(); ++i) {
-    switch (text[i]) {
-      case '&':
-        html += "&amp;";
-        break;
-      case '<':
-        html += "&lt;";
-        break;
-      case '>':
-        html += "&gt;";
-        break;
-      case '"':
-        html += "&quot;";
-        break;
-      case ' ':
-        html += "&nbsp;";
-        break;
-      case '\n':
-        html += "<BR>\n";
-        break;
-      case '\r':
-        if (text.substr(i + 1, 1) != "\n") html += "<BR>\n";
-        break;
-      default:
-        html += text[i];
-    }
-  }
+  HString html = MakeEscapedHtml(text);
+  html.Replace(" ", "&nbsp;");
+  html.Replace("\r", "\n");  // only those that end a line by themselves are left
+  html.Replace("\n", "<BR>\n");
   return html;
 }

@@ -86,7 +86,7 @@ HString NewLoginTokenId() { return platform::RandomHex(kTokenDigits / 2); }
 
 void TouchTokenFile(const HString& token) {
   HString path;
-  if (GetTokenPath(token, path) && IsFile(path)) SetFileTimeUtf8(path, 0);
+  if (GetTokenStore().ReadToken(token) && GetTokenPath(token, path)) SetFileTimeUtf8(path, 0);
 }
 
 void RemoveTokenFile(const HString& token) {

@@ -33,7 +33,7 @@ inline constexpr char kLoginTokenCookie[] = "AUTOLOGINTOKEN";
 HTokenStore& GetTokenStore();
 // A token from the system's random source.
 HString NewLoginTokenId();
-// Lets the token live on from now.
+// Lets a living token live on from now.
 void TouchTokenFile(const HString& token);
 // Deletes the token; a busy file is tried ten times, 100 ms apart.
 void RemoveTokenFile(const HString& token);

@@ -14,7 +14,6 @@ class HMIMEFile : public HObject {
   HValue GetProperty(const char* name) override;
   void SetProperty(const char* name, const HValue& value) override;
 
-  bool HasFileName() const { return has_file_name_; }
   const HString& GetMainType() const { return main_type_; }
   const HString& GetSubType() const { return subtype_; }
   const HString& GetExtension() const { return extension_; }

@@ -8,6 +8,7 @@
 #include "foundation/file.h"
 #include "foundation/log.h"
 #include "foundation/operation_log.h"
+#include "foundation/text_functions.h"
 #include "objectdb/sqlite_database.h"
 #include "objectdb/transaction_connection.h"
 #include "platform/environment.h"
@@ -324,9 +325,10 @@ void HServer::SetRedirect(const HString& query) {
 void HServer::WriteRedirect() {
   HString query = redirect_;
   HString session;
-  const HSystem& system = GetCurrentSystem();
-  if (query.IsEmpty() && GetCurrentSystem().GetSessionCookie(session)) {
-    query = HString::Formatted("%s=%s", system.GetSessionCookieName(), session);
+  HSystem& system = GetCurrentSystem();
+  if (query.IsEmpty() && system.GetSessionCookie(session)) {
+    // The visitor may have sent anything for it.
+    query = HString::Formatted("%s=%s", system.GetSessionCookieName(), UrlEncodeForm(session));
   }
   // An absolute address, so that the browser and not the web server follows it.
   HString address;

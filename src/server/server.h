@@ -52,7 +52,6 @@ class HServer {
   // with control characters.
   void SetRedirect(const HString& query);
   // The HTTP status of the answer; 0 leaves it to the web server.
-  void SetResponseStatus(int32_t status) { response_status_ = status; }
   int32_t GetResponseStatus() const { return response_status_; }
 
   // Finishes the request early, before raw bytes go out: commits, closes every store and the

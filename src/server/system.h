@@ -65,7 +65,6 @@ class HSystem : public HObject {
   virtual void CloseStores() {}
   // From now on stores open for reading only: an error page commits nothing.
   void SetReadOnly() { read_only_ = true; }
-  bool IsReadOnly() const { return read_only_; }
 
   // The session of the request, or null. One that has expired or cannot be read is removed.
   HSession* GetSession();

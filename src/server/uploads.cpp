@@ -4,12 +4,13 @@
 
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
+#include "foundation/text_checks.h"
 #include "server/paths.h"
 
 // Browsers may send a whole path.
 void HFileItem::SetFileName(const HString& sent) {
   std::string name(sent.View().substr(sent.View().find_last_of("/\\") + 1));
-  std::erase_if(name, [](char c) { return static_cast<unsigned char>(c) < 32 || c == 127; });
+  std::erase_if(name, IsAsciiControl);
   file_name = name;
 }
 

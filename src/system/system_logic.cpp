@@ -7,6 +7,7 @@
 #include "foundation/named_table.h"
 #include "foundation/properties.h"
 #include "foundation/text_checks.h"
+#include "foundation/text_functions.h"
 #include "objectdb/container_list.h"
 #include "objectdb/target.h"
 #include "server/input.h"
@@ -68,9 +69,7 @@ bool HSystemLogic::CheckPasswordLength(const HString& password) {
     HObject* config = GetConfig();
     if (config) minimum = config->GetProperty("PasswordLength");
   }
-  const auto characters = std::count_if(password.begin(), password.end(),
-                                        [](char byte) { return (byte & 0xC0) != 0x80; });
-  return characters >= minimum.GetLong();
+  return CountCharacters(password) >= minimum.GetLong();
 }
 
 bool HSystemLogic::IsPasswordChangeDenied() { return GetRule("DenyModify").GetLong() != 0; }

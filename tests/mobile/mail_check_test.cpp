@@ -50,7 +50,7 @@ TEST_F(MailCheck, RunsOnceOnTheFirstPageAndMayStoreMailThere) {
   EXPECT_EQ(checks, 1);
 }
 
-TEST_F(MailCheck, AUserWithoutAMailAccountIsNoError) {
+TEST_F(MailCheck, MailThatIsBeingFetchedAlreadyIsNoError) {
   failure = 11301;
   EXPECT_EQ(OpenPage(), 0);
   EXPECT_EQ(OpenPage(), 0);

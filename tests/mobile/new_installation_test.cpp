@@ -69,4 +69,33 @@ TEST(Pages, EveryPageChecksWhoAsksForIt) {
   EXPECT_GE(checked, 4);
 }
 
+// What is missing is made for the moment: here the settings for phones, which every module asks
+// for.
+TEST(Pages, OpenOnANewInstallationAndChangeNoStore) {
+  const Installation site;
+  site.Run("% remove System.Smart\n");
+  site.WritePage("modules", "% System.Access(\"Login\")\n{{ System.Modules.Basic }}");
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  const auto read_stores = [&site] {
+    std::map<std::string, std::string> stores;
+    for (const auto& entry : fs::recursive_directory_iterator(site.GetPath() + "xn5/data")) {
+      const std::string name = fs::relative(entry.path(), site.GetPath());
+      if (entry.path().extension() == ".odbx") stores[name] = site.Read(name);
+    }
+    return stores;
+  };
+  const auto stores = read_stores();
+  EXPECT_GE(stores.size(), 10u);
+  for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/page/mobile")) {
+    const std::string name = entry.path().stem();
+    if (name[0] == '_' || name == "er") continue;
+    const Answer answer = phone.Send("GET", "p=" + name);
+    EXPECT_EQ(answer.GetHead("X-Tarvex-Error"), "") << name;
+    EXPECT_FALSE(answer.GetHead("X-Tarvex-User").empty()) << name;
+    EXPECT_TRUE(read_stores() == stores) << name;
+  }
+  EXPECT_EQ(phone.Send("GET", "p=modules").page, "1");
+}
+
 }  // namespace

@@ -96,6 +96,7 @@ TEST(LoginToken, LivesThreeDaysFromItsLastUseUnlessSetOtherwise) {
   EXPECT_TRUE(comes_back());
   age(121);
   EXPECT_FALSE(comes_back());
+  EXPECT_FALSE(comes_back());  // to be refused is no use that lets it live on
 
   phone.LogIn("taro", "secret-1");
   site.Run("% set Smart.AutoLoginExpirationDays = 0\n");

@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "../temp_directory.h"
 #include "foundation/exception.h"
 #include "objectdb/class_registry.h"
 #include "server/arguments.h"
@@ -21,39 +22,25 @@
 #include "server/system.h"
 
 // A user directory of its own for one test.
-class UserDirectory {
+class UserDirectory : public TempDirectory {
  public:
   UserDirectory() {
-    std::string name = (std::filesystem::temp_directory_path() / "mobigate-XXXXXX").string();
-    path_ = std::string(mkdtemp(name.data())) + "/";
     for (const char* folder : {"xn5/data", "xn5/tmp", "xn5/file"}) {
-      std::filesystem::create_directories(path_ + folder);
+      std::filesystem::create_directories(*this / folder);
     }
   }
-  ~UserDirectory() { std::filesystem::remove_all(path_); }
 
-  const std::string& Path() const { return path_; }
-  bool Has(const std::string& name) const { return std::filesystem::exists(path_ + name); }
-  void Write(const std::string& name, const std::string& text) const {
-    std::filesystem::create_directories(std::filesystem::path(path_ + name).parent_path());
-    std::ofstream(path_ + name, std::ios::binary) << text;
-  }
-  std::string Read(const std::string& name) const {
-    std::ostringstream text;
-    text << std::ifstream(path_ + name, std::ios::binary).rdbuf();
-    return text.str();
-  }
+  // As the program knows it, with "/" at the end.
+  std::string Path() const { return TempDirectory::Path() + "/"; }
+  bool Has(const std::string& name) const { return std::filesystem::exists(*this / name); }
   size_t CountFiles(const std::string& folder) const {
     size_t count = 0;
-    if (!std::filesystem::exists(path_ + folder)) return 0;
-    for (const auto& entry : std::filesystem::directory_iterator(path_ + folder)) {
+    if (!Has(folder)) return 0;
+    for (const auto& entry : std::filesystem::directory_iterator(*this / folder)) {
       count += entry.is_regular_file();
     }
     return count;
   }
-
- private:
-  std::string path_;
 };
 
 // A server whose pages are functions of the test.

@@ -180,6 +180,9 @@ TEST_F(RequestTest, AThrownPageRunsInstead) {
 TEST_F(RequestTest, AFormWithoutAPageOfItsOwnLeadsOn) {
   EXPECT_THAT(Post("", "p=silent"),
               HasSubstr("Location: http://phone.example/cgi/mobigate.exe\r\n"));
+  const Request forged{
+      .method = "POST", .query = "p=silent", .variables = {{"HTTP_COOKIE", "QXSESSID=x\r\ny&z"}}};
+  EXPECT_THAT(Serve(directory_, forged, pages_), HasSubstr("?QXSESSID=x%0D%0Ay%26z\r\n"));
   pages_["next"] = [](const HProperties&) {
     GetCurrentSystem().SetProperty("RedirectTo", "p=i&x=1");
   };
