@@ -74,9 +74,6 @@ class HArray {
     elements_.erase(first, first + std::min(count, GetCount() - index));
   }
 
-  // Gives back memory that is not needed for the present elements.
-  void FreeExtra() { elements_.shrink_to_fit(); }
-
   auto begin() { return elements_.begin(); }
   auto end() { return elements_.end(); }
   auto begin() const { return elements_.begin(); }

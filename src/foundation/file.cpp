@@ -68,15 +68,6 @@ bool CopyContents(HFile& source, HFile& target) {
   }
 }
 
-template <typename Operation>
-bool Retry(int32_t count, int32_t milliseconds, Operation operation) {
-  for (int32_t i = 0; i < count; ++i) {
-    if (i > 0) WaitWithMessagePump(milliseconds);
-    if (operation()) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 bool HFile::Open(const HString& path, int32_t flags, HFileException* error) {
@@ -482,7 +473,11 @@ int32_t RemoveFileUtf8(const HString& path) {
 }
 
 bool RemoveFileRetry(const HString& path, int32_t count, int32_t milliseconds) {
-  return Retry(count, milliseconds, [&] { return RemoveFile(path); });
+  for (int32_t i = 0; i < count; ++i) {
+    if (i > 0) WaitWithMessagePump(milliseconds);
+    if (RemoveFile(path)) return true;
+  }
+  return false;
 }
 
 int32_t RenameFileUtf8(const HString& old_path, const HString& new_path) {
@@ -491,11 +486,6 @@ int32_t RenameFileUtf8(const HString& old_path, const HString& new_path) {
 
 bool MoveFileReplace(const HString& source, const HString& target, bool keep_target) {
   return !platform::Move(ToSystemPath(source), ToSystemPath(target), WhatOfTarget(keep_target));
-}
-
-bool MoveFileRetry(const HString& source, const HString& target, bool keep_target, int32_t count,
-                   int32_t milliseconds) {
-  return Retry(count, milliseconds, [&] { return MoveFileReplace(source, target, keep_target); });
 }
 
 bool CopyFileUtf8(const HString& source, const HString& target, bool fail_if_exists) {
