@@ -74,7 +74,6 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   void SetReverse(bool reverse) { reverse_ = reverse; }
   bool CanDeactivate() const { return this->can_deactivate_; }
   void SetCanDeactivate(bool can) { this->can_deactivate_ = can; }
-  bool EmptyKeyStarts() const { return empty_key_starts_; }
   void SetEmptyKeyStarts(bool starts) { empty_key_starts_ = starts; }
 
   // The object that an entry stands for, for those who walk the map; null when it cannot be loaded.

@@ -47,7 +47,6 @@ class HTarget : public HPersist {
   // Ends the ownership: answers the object, which stays in the store. Null when there is no such
   // child.
   virtual HObject* DetachObject(const char* name);
-  const HNamedMembers<HObjectItem>& GetChildren() const { return children_; }
 
   // Relations; the kinds are told in relation.h. A direct link of the same kind and name is
   // replaced, and ends also when the new one is refused by either side.
