@@ -175,4 +175,16 @@ TEST(ErrorPage, ShowsTheWordsOfAMailServerButNotThoseOfALink) {
   EXPECT_TRUE(phone.Send("GET", "ReplyString=words").Shows("<p>words"));
 }
 
+// Nobody is known yet when a busy session ends the request.
+TEST(ErrorPage, LeadsBackWithoutLoggingOut) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  site.Write("debug.ini", "[Debug]\nThrowPoint=InitLogin\nThrowException=102\n");
+  const Answer answer = phone.Send("GET", "p=i");
+  EXPECT_TRUE(answer.Shows("（102）"));
+  EXPECT_TRUE(answer.Shows("?a=" + phone.session + "&amp;p=i"));
+  EXPECT_FALSE(answer.Shows("_Logout"));
+}
+
 }  // namespace
