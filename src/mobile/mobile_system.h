@@ -72,8 +72,8 @@ class HMobileSystem : public HQXDataSystem {
   HMIMEFile mime_;
   HAssistantMessages assistant_messages_;
   HSystemArgs arguments_;
-  // Whether this request clears away expired tokens.
-  bool purges_tokens_ = false;
+  // From the log-in on, when there was one.
+  bool looks_after_tokens_ = false;
   // Whether mail addresses become links; decided at the first one.
   std::optional<bool> links_mail_;
 };

@@ -62,21 +62,22 @@ void HMobileSystem::SetSessionCookie(const HString& id) {
   HCGIArgs::GetInstance().SetValue(GetSessionCookieName(), id);
 }
 
-// The tokens are looked after when all stores are closed; how long they live is known here.
+// The tokens are looked after when all stores are closed; how long they live is known here. Whoever
+// is not logged in must not keep an old one alive.
 void HMobileSystem::InitLogin() {
-  HString token;
-  purges_tokens_ = platform::RandomNumber() % kRequestsPerPurge == 7;
-  if (purges_tokens_ || GetToken(token)) GetTokenStore().SetLifetime(GetTokenDays() * kDay);
   HQXDataSystem::InitLogin();
+  looks_after_tokens_ = IsLoggedIn();
+  if (looks_after_tokens_) GetTokenStore().SetLifetime(GetTokenDays() * kDay);
 }
 
 void HMobileSystem::PurgeExpiredLoginTokens() {
-  if (purges_tokens_) GetTokenStore().Purge();
+  const bool is_due = platform::RandomNumber() % kRequestsPerPurge == 7;
+  if (looks_after_tokens_ && is_due) GetTokenStore().Purge();
 }
 
 void HMobileSystem::RefreshLoginToken() {
   HString token;
-  if (GetLoginUserId() != 0 && GetToken(token)) TouchTokenFile(token);
+  if (looks_after_tokens_ && GetToken(token)) TouchTokenFile(token);
 }
 
 void HMobileSystem::OnSessionCreated() {
@@ -95,7 +96,9 @@ void HMobileSystem::IssueLoginToken(int32_t days) {
 
 bool HMobileSystem::OnAutoLoginMissing() {
   HString token;
-  if (GetTokenDays() == 0 || !GetToken(token)) return false;
+  const int32_t days = GetTokenDays();
+  if (days == 0 || !GetToken(token)) return false;
+  GetTokenStore().SetLifetime(days * kDay);
   const uint32_t user_id = GetTokenStore().ReadToken(token);
   if (user_id == 0 || !LoginByUserId(user_id)) return false;
   RequireSession().GetValues().SetProperty(kLoginCommand, "_Login");

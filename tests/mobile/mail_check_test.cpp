@@ -1,7 +1,6 @@
 #include <fstream>
 
 #include "phone_system.h"
-#include "server/arguments.h"
 #include "server/cookies.h"
 #include "server/login_tokens.h"
 #include "server/named_objects.h"
@@ -34,10 +33,7 @@ class MailCheck : public PhoneSystemTest {
     WriteSetCookie(kLoginTokenCookie, token);
     server_->GetSystem().InitLogin();
   }
-  ~MailCheck() override {
-    GetSystemHooks().check_new_mail = nullptr;
-    HCGIArgs::GetInstance().RemoveAll();
-  }
+  ~MailCheck() override { GetSystemHooks().check_new_mail = nullptr; }
   int32_t OpenPage() {
     return GetError([this] { server_->GetSystem().RequireLogin(); });
   }

@@ -13,6 +13,7 @@
 #include "objectdb/database_manager.h"
 #include "objectdb/target.h"
 #include "platform/environment.h"
+#include "server/arguments.h"
 #include "system/smart_logic.h"
 
 // The system object of phones within the test itself, on an installation of its own with two users.
@@ -33,6 +34,7 @@ class PhoneSystemTest : public testing::Test {
   }
   ~PhoneSystemTest() override {
     server_->GetSystem().Close();
+    HCGIArgs::GetInstance().RemoveAll();
     for (const char* name : {"X_TARVEX_PLEXON_USER_DIR", "HTTP_HOST", "SCRIPT_NAME"})
       unsetenv(name);
   }

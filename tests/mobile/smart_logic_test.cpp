@@ -31,7 +31,6 @@ TEST_F(SmartLogicTest, AnAccountBelongsToOneUser) {
 
   HCGIArgs::GetInstance().SetValue("Current", "secret-1");
   EXPECT_EQ(set({.name = "Taro", .password = "new", .password_retype = "new"}), 0);
-  HCGIArgs::GetInstance().RemoveAll();
   EXPECT_NE(GetHash(taro_), hash);
   EXPECT_FALSE(SmartLogic::IsUserForbidden(taro_->GetOID()));
   EXPECT_EQ(GetError([] { SmartLogic::GetUserSettingsById(99999); }), 501);
@@ -83,10 +82,10 @@ TEST_F(SmartLogicTest, NowAndThenARequestClearsAwayExpiredTokens) {
     return path;
   };
   const std::string expired = add_token(31), living = add_token(29);
-  for (int i = 0; i < 30000 && platform::IsFile(expired); ++i) {
-    server_->GetSystem().InitLogin();
-    server_->GetSystem().PurgeExpiredLoginTokens();
-  }
+  HMobileSystem& system = server_->GetSystem();
+  system.LoginByUserId(taro_->GetOID());
+  system.InitLogin();
+  for (int i = 0; i < 30000 && platform::IsFile(expired); ++i) system.PurgeExpiredLoginTokens();
   EXPECT_FALSE(platform::IsFile(expired));
   EXPECT_TRUE(platform::IsFile(living));
 }
@@ -132,7 +131,6 @@ TEST_F(SmartLogicTest, MailAddressesBecomeLinksForThoseWhoseMailIsHere) {
   std::ofstream(directory_ / "xn5/module/Mail");
   ASSERT_TRUE(system.FormatMailAddressLink("a+<b>@x", link));
   EXPECT_EQ(link, "<a href=\"mobigate.exe?a=0123&p=wmSD&text=a%2B%3Cb%3E%40x\">a+&lt;b&gt;@x</a>");
-  HCGIArgs::GetInstance().RemoveAll();
 }
 
 }  // namespace
