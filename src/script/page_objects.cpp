@@ -41,7 +41,10 @@ PageValue ReadElement(const PageValue& from, const HValue& key) {
   if (HMap* map = AsMap(object)) return MakeResult(from, PageValue(map->Seek(key)));
   if (key.GetType() != HValue::kString) {
     if (HRecord* record = AsRecord(object)) return record->GetValueAt(key.GetDWord());
-    if (const HVector* values = AsVector(object)) return values->GetAt(key.GetLong());
+    if (const HVector* values = AsVector(object)) {
+      const int32_t place = key.GetLong();
+      return place >= 0 && place < values->GetCount() ? values->GetAt(place) : HValue();
+    }
     if (HCollection* collection = AsCollection(object)) {
       return MakeResult(from, PageValue(collection->GetByOID(key.GetDWord())));
     }

@@ -109,6 +109,8 @@ TEST(PhoneSystem, AnswersPagesByName) {
        "% for A in Args\n{{ A.Name }}\n% end\n",
        "p\nlimit\nnow\nbefore\nfar\na\nIMG_PATH\n"},
       {"% for M in AssistantMessages\nmessage\n% else\nnone\n% end\n", "none\n"},
+      {"% set Ids = Command.Util.GetMultiVariable(\"len\")\n{{ Ids[0] }}{{ Ids[1] }}{{ Ids[-1] }}",
+       "1"},
       {"{{ System.GetPasswordPeriod() }}{{ System.GetPasswordStatus() }}", "-1"},
       {"{{ Command.GetMobileAccount(Command.GetLoginURLAccount()) }}", "taro"},
       {"{{ Command.GetLoginURL() }}", ""},
