@@ -259,7 +259,7 @@ bool SmartLogic::BuildClientSettings(const HString& login_id, HString& file) {
       "<ravik_setting>\n"
       "  <connection\n"
       "    type=\"Direct\"\n";
-  file.AppendFormat("    url=\"%s\"\n", url);
+  file.AppendFormat("    url=\"%s\"\n", XmlEscapeAttribute(url));
   file += "    verify_server_certificate=\"true\"\n";
   const HString basic = GetSystemSettings()->GetProperty("BasicAuthID").GetString();
   if (!basic.IsEmpty()) {
