@@ -362,12 +362,14 @@ void HQXDataSystem::FinishCommit() {
   if (failure) std::rethrow_exception(failure);
 }
 
-void HQXDataSystem::Close() {
-  HGeneralSystem::Close();
+void HQXDataSystem::CloseStores() {
+  CloseWithoutCommit();
+  GetFileTransaction().RemoveAll();
+  remove_after_commit_.clear();
   for (const HString& path : std::exchange(remove_on_failure_, {})) RemoveWhole(path);
 }
 
-void HQXDataSystem::CloseStores() {
+void HQXDataSystem::CloseWithoutCommit() {
   HDistDatabaseManager* messages = GetMessageDatabaseManager();
   for (const auto& store : stores_) store->store.DropWritten();
   for (const auto& library : libraries_) library->store.DropWritten();
@@ -405,7 +407,7 @@ void HQXDataSystem::CommitAndClose() {
   {
     const DurableCommit phase;
     CommitStores();
-    CloseStores();
+    CloseWithoutCommit();
   }
   FinishCommit();
 }

@@ -77,9 +77,9 @@ class HQXDataSystem : public HGeneralSystem {
   // Commits every written store, then the alert files, the session and file steps, the status
   // files. HServerException 403 when a store fails: nothing is committed then.
   void Commit() override;
-  void Close() override;
-  // Drops what is not committed, also what was saved on the way. Objects die; stores open again on
-  // next use.
+  // Drops what is not committed, also what was saved on the way, and the file steps that belong to
+  // it: after a failure, a job goes on with its next piece of work. Objects die; stores open again
+  // on next use.
   void CloseStores() override;
 
   // In mid-request. Writes into the open transaction and frees memory; dropped if the request
@@ -106,6 +106,7 @@ class HQXDataSystem : public HGeneralSystem {
   bool ChoosePersonalStore(Store& store);
   void CommitStore(HSQLiteDatabase& store, const HString& name);
   void CommitStores();
+  void CloseWithoutCommit();
   // What follows once the data is stored. It all runs, whatever fails; a failure of the session or
   // the file steps is raised at the end.
   void FinishCommit();

@@ -399,6 +399,27 @@ TEST_F(StoresTest, FilesComeToTheirPlaceWhenTheSessionCannotBeSaved) {
   EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
 }
 
+// Otherwise the mail that could not be stored would be moved away with the next one.
+TEST_F(StoresTest, AFailedPieceOfWorkLeavesNoFileStepsToTheNext) {
+  const auto work = [] {
+    const HString files = GetFileDirectory();
+    for (const char* name : {"/mail", "/old", "/copy"})
+      std::ofstream((files + name).GetText()) << "bytes";
+    SetNumber("Report", 1);
+    System().GetFileTransaction().AddMove(files + "/mail", files + "/Report/1");
+    System().RemoveAfterCommit(files + "/old");
+    System().RemoveOnFailure(files + "/copy");
+    System().CloseStores();
+    SetNumber("Calendar", 2);
+    System().CommitAndClose();
+    return GetNumbers();
+  };
+  EXPECT_EQ(Post(work), ";2;;");
+  EXPECT_TRUE(installation_.Has("xn5/file/mail"));
+  EXPECT_TRUE(installation_.Has("xn5/file/old"));
+  EXPECT_FALSE(installation_.Has("xn5/file/copy"));
+}
+
 TEST_F(StoresTest, FilesOfAFailedRequestGo) {
   const auto write = [](bool fails) {
     return [fails] {
