@@ -6,6 +6,7 @@
 
 #include "foundation/exception.h"
 #include "foundation/text_checks.h"
+#include "objectdb/container_list.h"
 #include "objectdb/map.h"
 #include "objectdb/record.h"
 
@@ -83,26 +84,24 @@ HValue PrepareText(const HString& name, int32_t expr, const HValue& text) {
   return text.GetString();
 }
 
-// A walk over a collection or a map; null for anything else.
-HIterator* GetMembers(HObject* container) {
-  if (HCollection* collection = AsCollection(container)) return collection->GetIterator();
-  HMap* map = AsMap(container);
-  if (!map) return nullptr;
-  container->SetProperty("CanIterate", 1);
-  return map->GetIterator();
+// Maps are walked only when they were told that somebody will.
+HIterator* StartWalk(HMap& map) {
+  if (HObject* object = dynamic_cast<HObject*>(&map)) object->SetProperty("CanIterate", 1);
+  return map.GetIterator();
 }
 
-// Of several values one must contain the text; everything else is met when all meet it.
-bool JudgeValues(const HVector& values, const HDetailedSearchCondition& condition) {
-  const bool has_text = !condition.GetText().IsEmpty();
-  if (values.IsEmpty() || !has_text) {
-    const bool is_nothing_sought = values.IsEmpty() && !has_text;
-    return condition.GetExpr() ==
-           (is_nothing_sought ? Operator::kContains : Operator::kContainsNot);
-  }
+// Whether the condition is met where there is nothing to look at, or nothing is looked for.
+bool JudgeNothing(bool is_missing, const HDetailedSearchCondition& condition) {
+  const bool is_nothing_sought = is_missing && condition.GetText().IsEmpty();
+  return condition.GetExpr() == (is_nothing_sought ? Operator::kContains : Operator::kContainsNot);
+}
+
+// Asks for one judgement after the other until they decide; nothing is answered after the last.
+template <class Judge>
+bool JudgeEach(const HDetailedSearchCondition& condition, Judge judge_next) {
   const bool decides = condition.GetExpr() == Operator::kContains;
-  for (int32_t i = 0; i < values.GetCount(); ++i) {
-    if (condition.JudgeValue(values.GetAt(i)) == decides) return decides;
+  while (const std::optional<bool> is_met = judge_next()) {
+    if (*is_met == decides) return decides;
   }
   return !decides;
 }
@@ -226,20 +225,29 @@ HObject* HDetailedSearchQuery::GetObject(const char* name) {
 }
 
 void HDetailedJudgeLogic::SetConditionsSource(HObject* source) {
-  conditions_.clear();
   source_.Set(source);
-  LoadMissingConditions();
+  LoadConditions(source);
 }
 
 void HDetailedJudgeLogic::LoadMissingConditions() {
-  HObject* conditions = source_.Get() ? source_.Get()->GetObject("Conditions") : nullptr;
-  if (!conditions || !conditions_.empty()) return;
+  if (conditions_.empty()) LoadConditions(source_.Get());
+}
+
+void HDetailedJudgeLogic::LoadConditions(HObject* source) {
+  conditions_.clear();
+  HObject* stored = source ? source->GetObject("Conditions") : nullptr;
+  if (!stored) return;
   const auto load = [this](HObject* object) {
     if (!conditions_.emplace_back().Load(object)) conditions_.pop_back();
   };
-  HIterator* members = GetMembers(conditions);
-  if (!members) return load(conditions);
-  while (members->HasNext()) load(members->Next());
+  if (HCollection* collection = AsCollection(stored)) {
+    HListWalk walk(collection);
+    while (HObject* object = walk.Next()) load(object);
+  } else if (HMap* map = AsMap(stored)) {
+    for (HIterator* walk = StartWalk(*map); walk->HasNext();) load(walk->Next());
+  } else {
+    load(stored);
+  }
 }
 
 bool HDetailedJudgeLogic::AddCondition(const HValue& iid, const HValue& text, const HValue& expr) {
@@ -267,10 +275,16 @@ bool HDetailedJudgeLogic::JudgeConditions(HObject* object) {
                     : std::ranges::any_of(conditions_, is_met);
 }
 
-bool HDetailedJudgeLogic::JudgeCondition(HObject* object,
-                                         const HDetailedSearchCondition& condition) {
+bool HDetailedJudgeLogic::JudgeCondition(HObject* object, const HDetailedSearchCondition& condition,
+                                         bool members) {
   const HValue& iid = condition.GetIID();
   if (iid.IsEmpty()) return false;
+  if (members) {
+    if (HCollection* collection = AsCollection(object))
+      return JudgeCollection(collection, condition);
+    HMap* map = AsMap(object);
+    return map && JudgeMap(map, condition);
+  }
   if (iid.GetType() == HValue::kLong) {
     if (!AsRecord(object)) return false;
     const HValue value = GetItemValue(object, iid.GetDWord());
@@ -281,9 +295,35 @@ bool HDetailedJudgeLogic::JudgeCondition(HObject* object,
   if (value.IsEmpty()) {
     const HVector* own = AsVector(object);
     const HVector* vector = own ? own : AsVector(object->GetObject(name));
-    if (vector) return JudgeValues(*vector, condition);
+    if (vector) return JudgeVector(vector, condition);
   }
   return condition.JudgeValue(value);
+}
+
+bool HDetailedJudgeLogic::JudgeVector(const HVector* values,
+                                      const HDetailedSearchCondition& condition) {
+  const bool is_missing = !values || values->IsEmpty();
+  if (is_missing || condition.GetText().IsEmpty()) return JudgeNothing(is_missing, condition);
+  return JudgeEach(condition, [&, i = 0]() mutable -> std::optional<bool> {
+    if (i == values->GetCount()) return std::nullopt;
+    return condition.JudgeValue(values->GetAt(i++));
+  });
+}
+
+bool HDetailedJudgeLogic::JudgeCollection(HCollection* collection,
+                                          const HDetailedSearchCondition& condition) {
+  if (!collection || condition.GetText().IsEmpty()) return JudgeNothing(!collection, condition);
+  return JudgeEach(condition, [&, walk = HListWalk(collection)]() mutable -> std::optional<bool> {
+    HObject* member = walk.Next();
+    return member ? std::optional(JudgeCondition(member, condition)) : std::nullopt;
+  });
+}
+
+bool HDetailedJudgeLogic::JudgeMap(HMap* map, const HDetailedSearchCondition& condition) {
+  if (!map || condition.GetText().IsEmpty()) return JudgeNothing(!map, condition);
+  return JudgeEach(condition, [&, walk = StartWalk(*map)]() -> std::optional<bool> {
+    return walk->HasNext() ? std::optional(JudgeCondition(walk->Next(), condition)) : std::nullopt;
+  });
 }
 
 HValue HDetailedJudgeLogic::GetItemValue(HObject* object, uint32_t index) {

@@ -97,6 +97,8 @@ class HDetailedJudgeLogic {
   // Takes the conditions from the child "Conditions" of the object: a collection, a map or a single
   // one. Those that cannot be loaded are left out. Null ends the detailed search.
   void SetConditionsSource(HObject* source);
+  // Takes the conditions from there in the same way, and keeps the source that was set.
+  void LoadConditions(HObject* source);
   bool HasConditionsSource() const { return source_.Get() != nullptr; }
   // Loads them again when there are none.
   void LoadMissingConditions();
@@ -113,7 +115,14 @@ class HDetailedJudgeLogic {
 
   // Whether the object meets the conditions. Without any it does not.
   bool JudgeConditions(HObject* object);
-  virtual bool JudgeCondition(HObject* object, const HDetailedSearchCondition& condition);
+  // With `members`, the objects in a collection or a map are judged in its place.
+  virtual bool JudgeCondition(HObject* object, const HDetailedSearchCondition& condition,
+                              bool members = false);
+  // Of several values or members one must contain the text; everything else is met when all of them
+  // meet it. Null counts as one that is missing.
+  virtual bool JudgeVector(const HVector* values, const HDetailedSearchCondition& condition);
+  virtual bool JudgeCollection(HCollection* collection, const HDetailedSearchCondition& condition);
+  virtual bool JudgeMap(HMap* map, const HDetailedSearchCondition& condition);
 
  protected:
   virtual HValue GetItemValue(HObject* object, uint32_t index);

@@ -84,6 +84,52 @@ TEST_F(DetailedSearch, FindsTextInOneOfSeveralValuesButMissesItInAll) {
   EXPECT_FALSE(Matches("Colours", 3, "red"));
 }
 
+TEST_F(DetailedSearch, JudgesTheMembersOfAList) {
+  auto* list = store.NewObject<HContainerList>();
+  auto* map = store.NewObject<HDWordMap>();
+  auto* no_members = store.NewObject<HTarget>();
+  store.SetNamedObject(list, "List");
+  store.SetNamedObject(map, "Map");
+  const auto judge = [](HObject* container, int32_t expr, const char* text) {
+    HDetailedSearchCondition condition;
+    condition.Set("Colour", text, expr);
+    return HDetailedSearch().JudgeCondition(container, condition, true);
+  };
+  for (HObject* container : {static_cast<HObject*>(list), static_cast<HObject*>(map)}) {
+    EXPECT_FALSE(judge(container, 1, "red")) << "there is none";
+    EXPECT_TRUE(judge(container, 3, "red"));
+  }
+  for (uint32_t key : {1, 2}) {
+    for (bool in_list : {true, false}) {
+      HTarget* member = store.NewObject<HTarget>();
+      member->SetPropertyText("Colour", key == 1 ? "Red" : "Blue");
+      EXPECT_TRUE(in_list ? list->Add(member) : map->Add(key, member));
+    }
+  }
+  HIterator* page = list->GetIterator();
+  page->Next();
+  struct Case {
+    int32_t expr;
+    const char* text;
+    bool matches;
+  };
+  for (const auto& [expr, text, matches] : std::initializer_list<Case>{
+           {1, "red", true},
+           {1, "green", false},
+           {2, "red", false},
+           {2, "green", true},
+           {3, "red", false},
+           {4, "green", true},
+           {1, "", false},
+           {2, "", true},
+       }) {
+    EXPECT_EQ(judge(list, expr, text), matches) << expr << text;
+    EXPECT_EQ(judge(map, expr, text), matches) << expr << text;
+    EXPECT_FALSE(judge(no_members, expr, text)) << expr << text;
+  }
+  EXPECT_EQ(page->Next()->GetProperty("Colour"), HValue("Blue")) << "the page's own walk goes on";
+}
+
 TEST_F(DetailedSearch, CombinesTheConditionsOfASearchForm) {
   object->SetPropertyText("A", "x");
   HDetailedSearch search;
