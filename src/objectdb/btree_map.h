@@ -72,8 +72,11 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
 
   bool IsReverse() const { return reverse_; }
   void SetReverse(bool reverse) { reverse_ = reverse; }
+  bool CanIterate() const { return can_iterate_; }
+  void SetCanIterate(bool can) { can_iterate_ = can; }
   bool CanDeactivate() const { return this->can_deactivate_; }
   void SetCanDeactivate(bool can) { this->can_deactivate_ = can; }
+  bool EmptyKeyStarts() const { return empty_key_starts_; }
   void SetEmptyKeyStarts(bool starts) { empty_key_starts_ = starts; }
 
   // The object that an entry stands for, for those who walk the map; null when it cannot be loaded.

@@ -1,14 +1,17 @@
 #pragma once
 
 #include "objectdb/btree.h"
+#include "objectdb/collection.h"
 #include "objectdb/record.h"
 
 // A record of any size: its values lie in a tree, so that a change writes only the few beside it.
 // Numbers are ordered as signed ones.
 //
+// Values are reached by their numbers only: as an iterator the record has nothing to hand out.
+//
 // Nothing else is stored of it. Properties and children that are set on it are gone after the next
 // load.
-class HBTreeRecord : public HRecord, protected HBTree<HRecordValueItem> {
+class HBTreeRecord : public HRecord, public HIterator, protected HBTree<HRecordValueItem> {
  public:
   static constexpr char kClassName[] = "LargeRecord";
 

@@ -111,16 +111,33 @@ HIterator* HListSearch::GetIterator() {
 }
 
 bool HListSearch::HasNext() {
-  while (position_ < results_.size() && !Resolve(results_[position_])) ++position_;
+  while (position_ < results_.size() && !ResolveElement(results_[position_])) ++position_;
   return position_ < results_.size();
 }
 
 HObject* HListSearch::Next() {
   if (!HasNext()) throw HInvalidArgumentException();
-  return Resolve(results_[position_++]);
+  return ResolveElement(results_[position_++]);
 }
 
-HObject* HListSearch::Resolve(uint32_t oid) const {
+int32_t HListSearch::FirstPosition() const { return LastPosition() < 0 ? -1 : 0; }
+
+int32_t HListSearch::LastPosition() const {
+  HContainerList* list = GetTargetList();
+  return list ? list->GetCount() - 1 : -1;
+}
+
+uint32_t HListSearch::Step(int32_t& position, int32_t by) const {
+  const int32_t last = LastPosition();
+  if (position < 0 || position > last) throw HInvalidArgumentException();
+  HContainerList* list = GetTargetList();
+  const int32_t index = list->IsReverse() ? last - position : position;
+  position += by;
+  if (position > last) position = -1;
+  return list->GetItems()[static_cast<size_t>(index)].GetOID();
+}
+
+HObject* HListSearch::ResolveElement(uint32_t oid) const {
   const HContainerList* list = GetTargetList();
   return list ? list->GetDatabase()->GetObject(oid) : nullptr;
 }
@@ -148,11 +165,9 @@ void HListSearch::Execute() {
 }
 
 void HListSearch::CutPage(bool filtered) {
-  HContainerList* list = GetTargetList();
-  if (!list) return;
+  if (!GetTargetList()) return;
   std::vector<uint32_t> oids;
-  for (const HCollectionItem& item : list->GetItems()) oids.push_back(item.GetOID());
-  if (list->IsReverse()) std::ranges::reverse(oids);
+  for (int32_t position = FirstPosition(); position >= 0;) oids.push_back(StepForward(position));
   const size_t capacity = rows_ > 0 ? static_cast<size_t>(rows_) : oids.size();
 
   if (head_ == kLastPage) {

@@ -36,16 +36,32 @@ class HListSearch : public HObject, public HCollection, public HIterator, public
   // Whether the page shows the object of that id.
   bool FindResult(uint32_t oid);
 
+  // For searches that walk the list themselves: its places in its own direction, -1 for none. A
+  // step answers the id of the object there and goes on to the next place or the one before. From
+  // no place it throws HInvalidArgumentException.
+  int32_t FirstPosition() const;
+  int32_t LastPosition() const;
+  uint32_t StepForward(int32_t& position) const { return Step(position, 1); }
+  uint32_t StepBack(int32_t& position) const { return Step(position, -1); }
+  // The object of that id; null when it cannot be loaded.
+  virtual HObject* ResolveElement(uint32_t oid) const;
+
   // The page as it stands; these four do not cut it.
   int32_t GetCount() override { return static_cast<int32_t>(results_.size()); }
   bool IsEmpty() override { return results_.empty(); }
-  HObject* GetHead() override { return results_.empty() ? nullptr : Resolve(results_.front()); }
-  HObject* GetTail() override { return results_.empty() ? nullptr : Resolve(results_.back()); }
+  HObject* GetHead() override {
+    return results_.empty() ? nullptr : ResolveElement(results_.front());
+  }
+  HObject* GetTail() override {
+    return results_.empty() ? nullptr : ResolveElement(results_.back());
+  }
 
   void RemoveAll() override { Reset(); }
   bool ContainsOID(uint32_t oid) override { return FindResult(oid); }
   bool Contains(HObject* object) override;
-  HObject* GetByOID(uint32_t oid) override { return FindResult(oid) ? Resolve(oid) : nullptr; }
+  HObject* GetByOID(uint32_t oid) override {
+    return FindResult(oid) ? ResolveElement(oid) : nullptr;
+  }
 
   HIterator* GetIterator() override;
   bool HasNext() override;
@@ -60,7 +76,7 @@ class HListSearch : public HObject, public HCollection, public HIterator, public
  private:
   static constexpr int32_t kLastPage = -1;
 
-  HObject* Resolve(uint32_t oid) const;
+  uint32_t Step(int32_t& position, int32_t by) const;
   void DropPage();
   void CutPage(bool filtered);
   // Whether the object is in the list and, when filtered, matches. Frees what it loaded in vain.

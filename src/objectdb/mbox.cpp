@@ -1,5 +1,6 @@
 #include "objectdb/mbox.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <string>
@@ -17,24 +18,14 @@ bool ReadLine(std::istream& file, std::string& line) {
   return true;
 }
 
-// The address of "Name <address>", or everything when there is none. It stays on its line.
-std::string ExtractAddress(const HString& sender) {
-  std::string address(sender.View());
-  const size_t start = address.find('<');
-  const size_t end = address.find('>', start);
-  if (start != std::string::npos && end != std::string::npos)
-    address = address.substr(start + 1, end - start - 1);
-  std::erase_if(address, [](char c) { return c == '\r' || c == '\n'; });
-  return address;
-}
-
-// Whether a line of a message would be taken for a separator, or for one that was marked before.
-bool NeedsMark(std::string_view line) {
-  const size_t marks = line.find_first_not_of('>');
-  return marks != std::string_view::npos && line.substr(marks).starts_with(kSeparator);
-}
-
 }  // namespace
+
+std::unique_ptr<char[]> HMboxMessage::CopyText() const {
+  const std::string_view text = text_.View();
+  auto copy = std::make_unique<char[]>(text.size() + 1);
+  std::ranges::copy(text, copy.get());
+  return copy;
+}
 
 HView HMbox::GetInterface(HInterfaceKind kind) {
   return kind == HInterfaceKind::kCollection ? HView(static_cast<HCollection*>(this)) : HView();
@@ -69,12 +60,29 @@ void WriteMboxMessage(const HString& path, const HString& sender, int32_t time_s
   char time[32];
   const std::tm fields = platform::LocalTime(time_stamp);
   std::strftime(time, sizeof time, "%a %b %d %H:%M:%S %Y", &fields);
-  std::string text = std::string(kSeparator) + ExtractAddress(sender) + ' ' + time + "\r\n";
+  std::string text = std::string(kSeparator) + std::string(MboxExtractAddress(sender).View()) +
+                     ' ' + time + "\r\n";
   for (std::string line; ReadLine(file, line);) {
-    if (NeedsMark(line)) text += '>';
-    text += line;
+    text += MboxEscapeFromLine(line).View();
   }
   text += "\r\n";
   std::fwrite(text.data(), 1, text.size(), stdout);
   std::fflush(stdout);
+}
+
+HString MboxExtractAddress(const HString& sender) {
+  std::string address(sender.View());
+  const size_t start = address.find('<');
+  const size_t end = address.find('>', start);
+  if (start != std::string::npos && end != std::string::npos)
+    address = address.substr(start + 1, end - start - 1);
+  std::erase_if(address, [](char c) { return c == '\r' || c == '\n'; });
+  return address;
+}
+
+HString MboxEscapeFromLine(const HString& line) {
+  const std::string_view text = line.View();
+  const size_t marks = text.find_first_not_of('>');
+  const bool needs_mark = marks != text.npos && text.substr(marks).starts_with(kSeparator);
+  return needs_mark ? ">" + line : line;
 }

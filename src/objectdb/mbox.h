@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <fstream>
+#include <memory>
 
 #include "foundation/string.h"
 #include "objectdb/collection.h"
@@ -12,6 +13,8 @@ class HMboxMessage : public HObject {
  public:
   // The whole message, head and body, with its own line ends.
   const HString& GetText() const { return text_; }
+  // The same as a copy that ends with a zero byte, for those who go on without the mailbox.
+  std::unique_ptr<char[]> CopyText() const;
 
  private:
   friend class HMbox;
@@ -41,3 +44,9 @@ class HMbox : public HObject, public HCollection, public HIterator {
 // Adds a stored message to the mailbox that goes straight to standard output. A file that cannot be
 // read adds nothing.
 void WriteMboxMessage(const HString& path, const HString& sender, int32_t time_stamp);
+
+// The address of "Name <address>", or everything when there is none. It stays on its line.
+HString MboxExtractAddress(const HString& sender);
+// A line of a message as mailboxes have it: one that would be taken for the beginning of a message,
+// or for one that was marked before, gets a ">" in front.
+HString MboxEscapeFromLine(const HString& line);

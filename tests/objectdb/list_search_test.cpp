@@ -51,6 +51,27 @@ TEST_F(ListSearch, CutsPagesFromBothEndsAndTheMiddle) {
   EXPECT_EQ(Page(0, 2), (Ids{0, 27, 26, 25}));
 }
 
+TEST_F(ListSearch, LetsOthersWalkTheListInItsDirection) {
+  HListSearch search;
+  EXPECT_EQ(search.FirstPosition(), -1);
+  search.SetTargetList(list);
+  EXPECT_EQ(search.FirstPosition(), -1) << "the list is empty";
+  Fill(3);
+  search.Reset();
+  search.SetTargetList(list);
+  for (bool reverse : {false, true}) {
+    list->SetPropertyLong("Reverse", reverse);
+    Ids forward, back;
+    int32_t position = search.FirstPosition();
+    while (position >= 0) forward.push_back(static_cast<int32_t>(search.StepForward(position)));
+    EXPECT_THROW(search.StepForward(position), HInvalidArgumentException);
+    for (position = search.LastPosition(); position >= 0;)
+      back.push_back(static_cast<int32_t>(search.StepBack(position)));
+    EXPECT_EQ(forward, reverse ? (Ids{5, 4, 3}) : (Ids{3, 4, 5}));
+    EXPECT_EQ(back, reverse ? (Ids{3, 4, 5}) : (Ids{5, 4, 3}));
+  }
+}
+
 TEST_F(ListSearch, CutsPagesOutOfWhatMatches) {
   Fill(10);
   EXPECT_EQ(Page(0, 2, "odd"), (Ids{0, 4, 6, 8}));

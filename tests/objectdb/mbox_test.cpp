@@ -38,6 +38,11 @@ TEST_F(Mbox, HandsOutMessageByMessage) {
     EXPECT_EQ(Walk(mailbox), texts);
     EXPECT_EQ(Walk(mailbox), texts);
   }
+  HMbox mailbox(Write("From a\nSubject: 1\n"));
+  ASSERT_TRUE(mailbox.GetIterator()->HasNext());
+  const auto copy = mailbox.Next()->CopyText();
+  EXPECT_FALSE(mailbox.HasNext());
+  EXPECT_STREQ(copy.get(), "Subject: 1\n");
   HMbox missing(folder / "none");
   EXPECT_EQ(Walk(missing), "");
 }
