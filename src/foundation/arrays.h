@@ -74,6 +74,9 @@ class HArray {
     elements_.erase(first, first + std::min(count, GetCount() - index));
   }
 
+  // Gives back memory that the present elements don't need.
+  void FreeExtra() { elements_.shrink_to_fit(); }
+
   auto begin() { return elements_.begin(); }
   auto end() { return elements_.end(); }
   auto begin() const { return elements_.begin(); }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/file.h"
+#include "foundation/system_services.h"
 #include "foundation/text_checks.h"
 #include "platform/file_system.h"
 
@@ -62,6 +63,10 @@ bool RemoveContents(const std::string& path) {
 
 bool IsDirectory(const HString& path) { return platform::IsDirectory(ToSystemPath(path)); }
 
+int32_t MakeDirectory(const HString& path) {
+  return platform::CreateDirectory(ToSystemPath(path)).value();
+}
+
 bool CreateDirectoryPath(const HString& path, bool with_parents) {
   const std::string target = WithoutLastSeparators(ToSystemPath(path));
   if (target.empty()) return false;
@@ -81,6 +86,11 @@ int32_t RemoveEmptyDirectory(const HString& path) {
 
 bool RemoveDirectory(const HString& path, bool recursive) {
   return (!recursive || RemoveDirectoryTree(path)) && RemoveEmptyDirectory(path) == 0;
+}
+
+bool RemoveDirectoryRetry(const HString& path, bool recursive, int32_t count,
+                          int32_t milliseconds) {
+  return Retry(count, milliseconds, [&] { return RemoveDirectory(path, recursive); });
 }
 
 bool RemoveDirectoryTree(const HString& path) { return RemoveContents(ToSystemPath(path)); }

@@ -13,6 +13,9 @@
 
 bool IsDirectory(const HString& path);
 
+// Creates one directory. 0 when done, otherwise the system's error number.
+int32_t MakeDirectory(const HString& path);
+
 // Makes sure that a directory exists, with every missing parent when asked. What this call created
 // is removed when it fails, unless somebody has put something there meanwhile.
 bool CreateDirectoryPath(const HString& path, bool with_parents = true);
@@ -21,6 +24,8 @@ int32_t RemoveEmptyDirectory(const HString& path);
 // Removes a directory, with everything in it when asked. Symbolic links are removed, never
 // followed.
 bool RemoveDirectory(const HString& path, bool recursive = false);
+// Tries up to `count` times with a pause in between.
+bool RemoveDirectoryRetry(const HString& path, bool recursive, int32_t count, int32_t milliseconds);
 // Removes everything in a directory, but not the directory.
 bool RemoveDirectoryTree(const HString& path);
 

@@ -120,3 +120,11 @@ HFileErrorCause GetLastErrorCause() {
   const ErrnoRow* row = FindErrno(errno);
   return row ? row->cause : kFileErrorGeneric;
 }
+
+void FormatLastErrorText(char* buffer, int32_t size) {
+  if (size > 0) std::snprintf(buffer, static_cast<size_t>(size), "%s", std::strerror(errno));
+}
+
+void PrintLastError(std::FILE* stream) {
+  std::fprintf(stream, "Exception occurred : %s\n", std::strerror(errno));
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <source_location>
 #include <string>
 
@@ -197,3 +198,8 @@ const char* GetFileErrorCauseName(int32_t cause);
 
 // The cause that fits the last error of the operating system (errno).
 HFileErrorCause GetLastErrorCause();
+
+// The operating system's own words for its last error, cut to `size` with the closing NUL.
+void FormatLastErrorText(char* buffer, int32_t size);
+// Writes "Exception occurred : " and those words as one line.
+void PrintLastError(std::FILE* stream);

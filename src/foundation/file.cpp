@@ -473,11 +473,7 @@ int32_t RemoveFileUtf8(const HString& path) {
 }
 
 bool RemoveFileRetry(const HString& path, int32_t count, int32_t milliseconds) {
-  for (int32_t i = 0; i < count; ++i) {
-    if (i > 0) WaitWithMessagePump(milliseconds);
-    if (RemoveFile(path)) return true;
-  }
-  return false;
+  return Retry(count, milliseconds, [&] { return RemoveFile(path); });
 }
 
 int32_t RenameFileUtf8(const HString& old_path, const HString& new_path) {
@@ -486,6 +482,11 @@ int32_t RenameFileUtf8(const HString& old_path, const HString& new_path) {
 
 bool MoveFileReplace(const HString& source, const HString& target, bool keep_target) {
   return !platform::Move(ToSystemPath(source), ToSystemPath(target), WhatOfTarget(keep_target));
+}
+
+bool MoveFileRetry(const HString& source, const HString& target, bool keep_target, int32_t count,
+                   int32_t milliseconds) {
+  return Retry(count, milliseconds, [&] { return MoveFileReplace(source, target, keep_target); });
 }
 
 bool CopyFileUtf8(const HString& source, const HString& target, bool fail_if_exists) {

@@ -207,6 +207,8 @@ int32_t RenameFileUtf8(const HString& old_path, const HString& new_path);
 // Moves a file, also to another file system. The target is replaced in one step, so that a failure
 // loses neither; with `keep_target` an existing one is never replaced.
 bool MoveFileReplace(const HString& source, const HString& target, bool keep_target = false);
+bool MoveFileRetry(const HString& source, const HString& target, bool keep_target, int32_t count,
+                   int32_t milliseconds);
 
 // Copies a file; the target appears whole or not at all.
 bool CopyFileUtf8(const HString& source, const HString& target, bool fail_if_exists = false);

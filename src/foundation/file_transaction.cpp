@@ -102,8 +102,13 @@ bool HFileTransaction::MoveStoredFile(const char* name, uint32_t id1, uint32_t i
   return CopyStoredFileTo(name, id1, id2, new_name, new_id1, new_id2, true);
 }
 
+bool HFileTransaction::MoveStoredFileById(const char* name, uint32_t id, const char* new_name,
+                                          uint32_t new_id) {
+  return MoveStoredFile(name, id, 0, new_name, new_id, 0);
+}
+
 bool HFileTransaction::MoveStoredFileToId(const char* name, uint32_t id, uint32_t new_id) {
-  return MoveStoredFile(name, id, 0, name, new_id, 0);
+  return MoveStoredFileById(name, id, name, new_id);
 }
 
 bool HFileTransaction::CopyStoredFileTo(const char* name, uint32_t id1, uint32_t id2,
@@ -128,6 +133,11 @@ bool HFileTransaction::Contains(const HString& path) const {
       return true;
   }
   return false;
+}
+
+void HFileTransaction::RemoveStep(int32_t index) {
+  if (index < 0 || index >= static_cast<int32_t>(steps_.size())) throw HInvalidArgumentException();
+  steps_.erase(steps_.begin() + index);
 }
 
 void HFileTransaction::PerformAll() {

@@ -26,6 +26,10 @@ struct HServerFileAction {
   HString source;       // for a new file and a removal, the path itself
   HString destination;  // of a copy or a move
   HUploadTempFile* file = nullptr;
+
+  HFileStepKind GetKind() const { return kind; }
+  const HString& GetSource() const { return source; }
+  const HString& GetDestination() const { return destination; }
 };
 
 class HFileTransaction {
@@ -46,6 +50,7 @@ class HFileTransaction {
   // A null new name means the same name.
   bool MoveStoredFile(const char* name, uint32_t id1, uint32_t id2, const char* new_name,
                       uint32_t new_id1, uint32_t new_id2);
+  bool MoveStoredFileById(const char* name, uint32_t id, const char* new_name, uint32_t new_id);
   bool MoveStoredFileToId(const char* name, uint32_t id, uint32_t new_id);
   bool CopyStoredFileTo(const char* name, uint32_t id1, uint32_t id2, const char* new_name,
                         uint32_t new_id1, uint32_t new_id2, bool move = false);
@@ -55,6 +60,8 @@ class HFileTransaction {
   bool Contains(const HString& path) const;
 
   const std::vector<HServerFileAction>& GetSteps() const { return steps_; }
+  // Throws HInvalidArgumentException when there is no such step.
+  void RemoveStep(int32_t index);
   void RemoveAll() { steps_.clear(); }
 
   // Carries out every step in order and empties the queue. The first failure is thrown: the steps

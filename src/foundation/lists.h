@@ -168,6 +168,8 @@ class HList {
 // Pointers to what others own.
 class HPtrList : public HList<void*, 165> {};
 
+class HValueList : public HList<HValue, 410> {};
+
 class HStringList : public HList<HString, 168> {
  public:
   // The number in decimal.

@@ -27,6 +27,9 @@ struct Age {
 constexpr Named<Age> kStoreLimits[] = {
     {"1d", {1, 0}}, {"3d", {3, 0}}, {"1w", {7, 0}}, {"1m", {0, 1}}, {"3m", {0, 3}}};
 
+bool suppressed = false;
+bool at_work = false;
+
 // The day as a number, 20191106; 0 for no day.
 int32_t DayNumber(const HDate& day) {
   return day.IsValid() ? (day.year * 100 + day.month) * 100 + day.day : 0;
@@ -100,6 +103,12 @@ bool HOperationLogger::Write(int32_t level, const char* category, const char* op
   return WriteWithSubNames(level, category, nullptr, operation, nullptr, details);
 }
 
+bool HOperationLogger::WriteWithSubCategory(int32_t level, const char* category,
+                                            const char* sub_category, const char* operation,
+                                            const HString& details) {
+  return WriteWithSubNames(level, category, sub_category, operation, nullptr, details);
+}
+
 bool HOperationLogger::WriteWithSubNames(int32_t level, const char* category,
                                          const char* sub_category, const char* operation,
                                          const char* sub_operation, const HString& details) {
@@ -117,11 +126,12 @@ bool HOperationLogger::WriteWithSubNames(int32_t level, const char* category,
 
 bool HOperationLogger::IsReady() {
   if (state_ != State::kUnused) return state_ == State::kReady;
-  if (user_directory_.IsEmpty() || !CreateDirectoryPath(GetLogDirectory(), true)) {
+  if (suppressed || user_directory_.IsEmpty() || !CreateDirectoryPath(GetLogDirectory(), true)) {
     state_ = State::kFailed;
     return false;
   }
   state_ = State::kReady;
+  at_work = true;
   HDate limit;
   if (GetCutoffDate(limit)) PurgeOldLogs(limit);
   return true;
@@ -302,6 +312,11 @@ void OperationLog::Notify(const char* category, const char* operation, const cha
       text ? HString(text)
            : context.GetResourceText(HString::Formatted("Logger.%s.%s", category, operation));
   HOperationLogger::GetInstance().Write(kOperationNotify, category, operation, details);
+}
+
+bool SuppressOperationLog() {
+  suppressed = true;
+  return !at_work;
 }
 
 HString MaskSecrets(std::string_view query) {

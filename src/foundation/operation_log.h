@@ -36,6 +36,8 @@ class HOperationLogger {
   bool Write(int32_t level, const char* category, const char* operation, const HString& details);
   // The same under other names: a sub-category or sub-operation, unless empty, is written in place
   // of the category or operation, which still decide whether the entry is logged.
+  bool WriteWithSubCategory(int32_t level, const char* category, const char* sub_category,
+                            const char* operation, const HString& details);
   bool WriteWithSubNames(int32_t level, const char* category, const char* sub_category,
                          const char* operation, const char* sub_operation, const HString& details);
 
@@ -97,6 +99,9 @@ struct OperationLog {
   // one that the resources name "Logger.CATEGORY.OPERATION" is written.
   static void Notify(const char* category, const char* operation, const char* text = nullptr);
 };
+
+// From now on a logger that this process has not used yet stays silent. True when none was at work.
+bool SuppressOperationLog();
 
 // The query of an address as a log may show it: without the values of sessions and passwords.
 HString MaskSecrets(std::string_view query);

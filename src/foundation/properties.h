@@ -23,7 +23,7 @@ struct HProperty {
 
 // Names with their values, in the order in which they were added: the arguments of a request,
 // settings, the fields of a form. A name can stand there more than once; the first one counts.
-class HProperties : public HNamedItems<HProperty> {
+class HProperties : public HNamedSortItems<HProperty> {
  public:
   // Replaces the value of that name, or adds it.
   void SetValue(const HString& name, HValue value) { FindOrAdd(name)->value = std::move(value); }

@@ -12,7 +12,7 @@ int Difference(char a, char b) {
 bool EqualNoCase(char a, char b) { return StrToLower(a) == StrToLower(b); }
 
 int MeasuredLength(const char* text, int length) {
-  return length < 0 ? static_cast<int>(std::strlen(text)) : length;
+  return length < 0 ? StringLengthOrZero(text) : length;
 }
 
 int FindLast(int end, const char* text, int text_length, const char* pattern, int pattern_length,
@@ -35,6 +35,20 @@ int FindLast(int end, const char* text, int text_length, const char* pattern, in
   return -1;
 }
 
+const char* FindLastAsPointer(int end, const char* text, int text_length, const char* pattern,
+                              int pattern_length, bool ignore_case, bool whole_characters) {
+  if (!text || !pattern) return text;
+  const int found =
+      FindLast(end, text, text_length, pattern, pattern_length, ignore_case, whole_characters);
+  return found < 0 ? nullptr : text + found;
+}
+
+const char* FindLastByte(const char* text, char byte, int length, bool ignore_case,
+                         bool whole_characters) {
+  if (!byte) return nullptr;
+  return FindLastAsPointer(-1, text, length, &byte, 1, ignore_case, whole_characters);
+}
+
 }  // namespace
 
 const char* StrFind(const char* text, const char* pattern) {
@@ -44,13 +58,36 @@ const char* StrFind(const char* text, const char* pattern) {
 }
 
 const char* StrFindNoCase(const char* text, const char* pattern) {
-  if (!text || !pattern) return nullptr;
+  return StrFindBounded(text, -1, pattern, true);
+}
+
+const char* StrFindN(const char* text, const char* pattern, int pattern_length) {
+  return StrFindBounded(text, pattern_length, pattern, false);
+}
+
+const char* StrFindNNoCase(const char* text, const char* pattern, int pattern_length) {
+  return StrFindBounded(text, pattern_length, pattern, true);
+}
+
+const char* StrFindBounded(const char* text, int pattern_length, const char* pattern,
+                           bool ignore_case) {
+  if (!text || !pattern || pattern_length == 0) return nullptr;
   if (text == pattern) return text;
-  if (!*pattern) return nullptr;
+  const char* const pattern_end = pattern + MeasuredLength(pattern, pattern_length);
+  if (pattern_end == pattern) return nullptr;
   const char* const end = text + std::strlen(text);
-  const char* const found =
-      std::search(text, end, pattern, pattern + std::strlen(pattern), EqualNoCase);
+  const char* const found = ignore_case ? std::search(text, end, pattern, pattern_end, EqualNoCase)
+                                        : std::search(text, end, pattern, pattern_end);
   return found == end ? nullptr : found;
+}
+
+const char* StrFindChar(const char* text, char byte) {
+  return text && byte ? std::strchr(text, byte) : nullptr;
+}
+
+const char* StrFindCharNoCase(const char* text, char byte) {
+  const char set[] = {StrToLower(byte), StrToUpper(byte), '\0'};
+  return text && byte ? std::strpbrk(text, set) : nullptr;
 }
 
 int StrReverseFindSub(int end, const char* text, int text_length, const char* pattern,
@@ -61,6 +98,43 @@ int StrReverseFindSub(int end, const char* text, int text_length, const char* pa
 int StrReverseFindSubBytes(int end, const char* text, int text_length, const char* pattern,
                            int pattern_length, bool ignore_case) {
   return FindLast(end, text, text_length, pattern, pattern_length, ignore_case, false);
+}
+
+const char* StrReverseFind(const char* text, const char* pattern, int end, int text_length,
+                           int pattern_length) {
+  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, false, true);
+}
+
+const char* StrReverseFindNoCase(const char* text, const char* pattern, int end, int text_length,
+                                 int pattern_length) {
+  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, true, true);
+}
+
+const char* StrReverseFindBytes(const char* text, const char* pattern, int end, int text_length,
+                                int pattern_length) {
+  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, false, false);
+}
+
+const char* StrReverseFindBytesNoCase(const char* text, const char* pattern, int end,
+                                      int text_length, int pattern_length) {
+  return FindLastAsPointer(end, text, text_length, pattern, pattern_length, true, false);
+}
+
+const char* StrReverseFindChar(const char* text, char byte, int length) {
+  return FindLastByte(text, byte, length, false, true);
+}
+
+const char* StrReverseFindCharBytes(const char* text, char byte, int length) {
+  return FindLastByte(text, byte, length, false, false);
+}
+
+const char* StrReverseFindCharBytesNoCase(const char* text, char byte, int length) {
+  return FindLastByte(text, byte, length, true, false);
+}
+
+int StrReverseFindByte(const char* text, char byte) {
+  const char* const found = StrReverseFindCharBytes(text, byte);
+  return found ? static_cast<int>(found - text) : -1;
 }
 
 int StrCompareNoCase(const char* a, const char* b) {
@@ -77,18 +151,46 @@ int StrCompareNoCaseN(const char* a, const char* b, int n) {
   return Difference(*a, *b);
 }
 
+int StrCompareNoCaseOptN(const char* a, const char* b, int n) {
+  return n < 0 ? StrCompareNoCase(a, b) : StrCompareNoCaseN(a, b, n);
+}
+
 bool StrStartsWithNoCase(const char* text, const char* prefix, bool skip_newlines) {
   if (skip_newlines) {
     if (!text) return false;
-    text += std::strspn(text, "\r\n");
+    text = StrSkipNewlines(text);
   }
   if (!prefix || !*prefix) return true;
-  return text && StrCompareNoCaseN(text, prefix, MeasuredLength(prefix, -1)) == 0;
+  return text && StrCompareNoCaseN(text, prefix, StringLengthOrZero(prefix)) == 0;
 }
 
 bool StrEndsWithNoCase(const char* text, const char* suffix, bool allow_newlines) {
   const int found = StrReverseFindSubBytes(-1, text, -1, suffix, -1, true);
   if (found < 0) return false;
   const char* const rest = text + found + std::strlen(suffix);
-  return rest[allow_newlines ? std::strspn(rest, "\r\n") : 0] == '\0';
+  return *(allow_newlines ? StrSkipNewlines(rest) : rest) == '\0';
+}
+
+const char* StrSkipNewlines(const char* text) {
+  return text ? text + std::strspn(text, "\r\n") : nullptr;
+}
+
+int StringLengthOrZero(const char* text) { return text ? static_cast<int>(std::strlen(text)) : 0; }
+
+const char* StrFindPathSeparator(const char* path) {
+  return path ? std::strpbrk(path, "/\\") : nullptr;
+}
+
+const char* StrFindLastPathSeparator(const char* path, const char* end) {
+  if (!path) return nullptr;
+  if (!end) end = path + std::strlen(path);
+  while (end > path)
+    if (--end; *end == '/' || *end == '\\') return end;
+  return nullptr;
+}
+
+const char* StrGetFileName(const char* path) {
+  const char* separator = StrFindLastPathSeparator(path);
+  if (separator && !separator[1]) separator = StrFindLastPathSeparator(path, separator);
+  return separator ? separator + 1 : path;
 }

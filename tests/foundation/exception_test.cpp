@@ -46,6 +46,12 @@ TEST(LastError, HasACauseForFiles) {
     EXPECT_EQ(GetLastErrorCause(), cause) << error;
   }
   EXPECT_STREQ(GetErrnoName(12345), "UNKNOWN");
+  char text[8] = "";
+  errno = ENOENT;
+  FormatLastErrorText(text, sizeof text);
+  EXPECT_STREQ(text, "No such");
+  FormatLastErrorText(text, 1);
+  EXPECT_STREQ(text, "");
   EXPECT_EQ(GetFileErrorCauseName(15), nullptr);
 }
 

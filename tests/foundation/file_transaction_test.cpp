@@ -75,6 +75,17 @@ TEST_F(FileSteps, WhatCanBeForeseenIsRefusedWhileQueueing) {
   EXPECT_TRUE(steps_.GetSteps().empty());
 }
 
+TEST_F(FileSteps, AStepCanBeTakenBack) {
+  directory_.Write("file/Address/7", "text");
+  EXPECT_TRUE(steps_.RemoveStoredFile("Address", 7));
+  EXPECT_TRUE(steps_.MoveStoredFileById("Address", 7, "Mail", 8));
+  steps_.RemoveStep(0);
+  EXPECT_THROW(steps_.RemoveStep(1), HInvalidArgumentException);
+  EXPECT_EQ(steps_.GetSteps()[0].GetKind(), kFileStepMove);
+  steps_.PerformAll();
+  EXPECT_EQ(Contents("file/Mail/8"), "text");
+}
+
 TEST_F(FileSteps, AFailureStopsTheRunWithWhatWasDoneBefore) {
   const HString source = directory_.Write("source", "text");
   steps_.AddCopy(source, directory_ / "first");

@@ -51,6 +51,7 @@ TEST_F(OperationLog, WritesWhatTheSettingsAskFor) {
   EXPECT_TRUE(logger.Write(kOperationNotify, "Cabinet", "FileRemove", "say \"é\""));
   EXPECT_TRUE(
       logger.WriteWithSubNames(kOperationError, "Cabinet", "Trash", "FileRemove", "Empty", ""));
+  EXPECT_TRUE(logger.WriteWithSubCategory(kOperationWarn, "Cabinet", "Mail", "FileRemove", ""));
   platform::UnsetEnvironment("SCRIPT_NAME");
   platform::UnsetEnvironment("QUERY_STRING");
 
@@ -61,7 +62,8 @@ TEST_F(OperationLog, WritesWhatTheSettingsAskFor) {
                              ",3000000000,\"\x8E\x52\x93\x63,\r\nERROR,forged\","
                              "\"mobigate?p=vsfl&a=****&Password=****&q=a,b\",192.0.2.1,";
   EXPECT_EQ(written, "NOTIFY,Cabinet,FileRemove," + common + "\"say \"\"&#233;\"\"\"\r\n" +
-                         "ERROR,Trash,Empty," + common + "\r\n");
+                         "ERROR,Trash,Empty," + common + "\r\n" + "WARN,Mail,FileRemove," +
+                         common + "\r\n");
 }
 
 TEST_F(OperationLog, KeepsEveryLineOfProcessesThatWriteAtOnce) {
@@ -154,6 +156,16 @@ TEST_F(OperationLog, ClearsOldFilesAwayAndSendsTheRest) {
   EXPECT_EQ(dump({2019, 11, 5}, {}), "20191105\r\n20191106\r\n");
   EXPECT_EQ(dump({2019, 11, 5}, {2019, 11, 5}), "20191105\r\n");
   EXPECT_EQ(directory_.Read("xn5/log/system/an-old-copy.log"), "other\r\n");
+}
+
+TEST_F(OperationLog, CanBeSilencedForTheProcess) {
+  EXPECT_EXIT(
+      {
+        SuppressOperationLog();
+        HOperationLogger logger(user_directory_);
+        _exit(logger.Write(kOperationWarn, "Cabinet", "FileRemove", "x") ? 1 : 0);
+      },
+      testing::ExitedWithCode(0), "");
 }
 
 TEST_F(OperationLog, SavesChangedSettings) {

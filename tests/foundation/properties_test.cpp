@@ -28,6 +28,23 @@ TEST(Properties, AreFoundWithoutRegardToCaseTheFirstOneFirst) {
   EXPECT_THAT(Names(properties), testing::ElementsAre("b", "A", "B", "12"));
 }
 
+TEST(Properties, CanStandInTheOrderOfTheirNames) {
+  HProperties properties;
+  properties.SetSorted(true);
+  int number = 0;
+  for (const char* name : {"c", "a", "B", "A", "d"}) properties.Add(name)->value = ++number;
+  EXPECT_THAT(Names(properties), testing::ElementsAre("a", "A", "B", "c", "d"));
+  for (const auto& [name, value] : {std::pair{"A", 2}, {"b", 3}, {"C", 1}, {"D", 5}})
+    EXPECT_EQ(properties.GetValue(name), HValue(value)) << name;
+  for (const char* name : {"", "aa", "e"}) EXPECT_EQ(properties.Find(name), nullptr) << name;
+
+  // An item that comes in by another way ends the order.
+  properties.AddHead(HProperty{"x", 6});
+  properties.SetValue("b2", 7);
+  EXPECT_THAT(Names(properties), testing::ElementsAre("x", "a", "A", "B", "c", "d", "b2"));
+  EXPECT_EQ(properties.GetValue("X"), HValue(6));
+}
+
 TEST(Properties, AreStoredWithTheirCount) {
   HProperties properties;
   properties.SetValue("a", 5);
