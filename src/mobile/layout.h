@@ -3,7 +3,8 @@
 #include "objectdb/object.h"
 
 // "x" on pages: the small helpers that phone pages are made with. Where nothing else is said they
-// write into the page and answer no value; a missing argument counts as no value.
+// write into the page and answer no value; a missing argument counts as no value. What stands as
+// `markup` or `attributes` is written as it is, so it must not come from users.
 //
 //   GetCarrier                            (a property) the carrier of the phone, such as "au"
 //   Tarvex, TarvexSup                     (properties) the maker's name
@@ -11,12 +12,12 @@
 //   GetUserString(name, secondary, bold)  answers "name （secondary）"; with bold as markup
 //   OptionGroup("Creator", name)          options for the groups that the user belongs to
 //   GetFirstGroupID()                     answers the group whose data the user sees first
-//   DateField(name, value, empty, first_year, last_year, text, attributes)
-//   TimeField(name, value, empty, hours, minutes, text, attributes, seconds)
+//   DateField(name, value, empty, first_year, last_year, markup, attributes)
+//   TimeField(name, value, empty, hours, minutes, markup, attributes, seconds)
 //   DateValue(value, format)              the formats stand in foundation/date_format.h
 //   TimeValue(value, format, seconds)
 //   DateTimeValue(value, format, seconds)
-//   ViewImage(file_name, query, no_type, text)   a link that downloads a file
+//   ViewImage(file_name, query, no_type, markup)   a link that downloads a file
 //   GetEmoji(name, no_markup, fallback)   a picture as the carrier's phones know it
 //   GetAccesskey(key)                     the attribute that puts a link on a key of the phone
 class HMobileLayout : public HObject {
