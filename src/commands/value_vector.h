@@ -22,3 +22,9 @@ class HValueVector : public HObject, public HVector {
  private:
   HDWordArray values_;
 };
+
+// A list that is and stays empty, for calls that ask for one.
+inline const HValueVector& EmptyValueVector() {
+  static const HValueVector vector;
+  return vector;
+}

@@ -5,13 +5,11 @@
 #include "foundation/named_table.h"
 #include "objectdb/target.h"
 #include "platform/clock.h"
-#include "platform/file_system.h"
 #include "platform/random.h"
 
 namespace {
 
 constexpr int32_t kMembers = 10;
-constexpr int32_t kPatience = 10;  // seconds
 
 constexpr int32_t kFault = 101;
 constexpr int32_t kBusy = 102;
@@ -45,17 +43,18 @@ HView HDistDatabaseManager::GetInterface(HInterfaceKind kind) {
                                       : HObject::GetInterface(kind);
 }
 
+void HDistDatabaseManager::OpenMain() { Open(main_, main_root_name_, kPatience); }
+
 HObject* HDistDatabaseManager::GetRoot() {
-  Open(main_, main_root_name_, kPatience);
+  OpenMain();
   if (HObject* root = main_.store.GetNamedObject(main_root_name_)) return root;
   throw HServerException(kCannotOpen);
 }
 
 HObject* HDistDatabaseManager::GetMemberRoot(int32_t number) {
-  GetMembers();
-  HDatabaseEntry* const member = FindMember(number);
-  if (!member || !platform::IsFile(opener_.GetDatabasePath(*member).GetText())) return nullptr;
-  Open(*member, member_place_.root_name, kPatience);
+  HDatabaseFileInfo* const member = FindMember(number);
+  if (!member || member->IsFileMissing()) return nullptr;
+  OpenMemberWait(*member);
   return member->store.GetNamedObject(member_place_.root_name);
 }
 
@@ -88,7 +87,7 @@ HDistDatabaseManager::Choice HDistDatabaseManager::OpenForWrite(int32_t& number)
   for (;;) {
     for (auto candidate = candidates.begin(); candidate != candidates.end();) {
       number = *candidate;
-      const Choice choice = TryToOpen(*FindMember(number));
+      const Choice choice = TryToOpen(*GetListed(number));
       if (choice == kOpened) return choice;
       // A damaged member must not keep the others from being used.
       candidate = choice == kFailed ? candidates.erase(candidate) : candidate + 1;
@@ -102,12 +101,10 @@ HDistDatabaseManager::Choice HDistDatabaseManager::OpenForWrite(int32_t& number)
 
 std::vector<int32_t> HDistDatabaseManager::RankMembers() {
   std::vector<std::pair<int64_t, int32_t>> ranks;
-  int32_t number = 0;
   for (const auto& member : GetMembers()) {
-    ++number;
-    if (IsOpenForWriting(*member)) return {number};
-    const auto status = platform::GetStatus(opener_.GetDatabasePath(*member).GetText());
-    ranks.emplace_back(status ? status->modified : -1, -number);
+    if (IsOpenForWriting(*member)) return {member->number};
+    LookAtFile(*member);
+    ranks.emplace_back(member->file ? member->file->modified : -1, -member->number);
   }
   std::ranges::sort(ranks);
   std::vector<int32_t> numbers;
@@ -115,13 +112,26 @@ std::vector<int32_t> HDistDatabaseManager::RankMembers() {
   return numbers;
 }
 
-HDistDatabaseManager::Choice HDistDatabaseManager::TryToOpen(HDatabaseEntry& member) {
+HDistDatabaseManager::Choice HDistDatabaseManager::TryToOpen(HDatabaseFileInfo& member) {
   try {
-    Open(member, member_place_.root_name, 0);
+    OpenMember(member, 0);
     // What is open for reading only would lose the changes without a word.
-    return IsOpenForWriting(member) ? kOpened : kFailed;
+    if (!IsOpenForWriting(member)) member.last_result = HDatabaseFileInfo::kFailed;
+  } catch (const HServerException&) {
+    // The member has noted it.
+  }
+  return static_cast<Choice>(member.last_result);
+}
+
+void HDistDatabaseManager::OpenMember(HDatabaseFileInfo& member, int32_t busy_seconds) {
+  member.last_attempt = platform::Now().seconds;
+  member.last_result = HDatabaseFileInfo::kFailed;
+  try {
+    Open(member, member_place_.root_name, busy_seconds);
+    member.last_result = HDatabaseFileInfo::kOpened;
   } catch (const HServerException& exception) {
-    return exception.GetCode() == kBusy ? kAllBusy : kFailed;
+    if (exception.GetCode() == kBusy) member.last_result = HDatabaseFileInfo::kBusy;
+    throw;
   }
 }
 
@@ -142,7 +152,6 @@ void HDistDatabaseManager::SetAccessType(int32_t number, int32_t access_request)
     for (const auto& member : members_) member->access_request = access_request;
     return;
   }
-  GetMembers();
   if (HDatabaseEntry* const member = FindMember(number)) member->access_request = access_request;
 }
 
@@ -158,7 +167,7 @@ void HDistDatabaseManager::Commit(HDatabaseEntry& entry) {
 }
 
 void HDistDatabaseManager::CommitMember(int32_t number) {
-  HDatabaseEntry* const member = FindMember(number);
+  HDatabaseEntry* const member = GetListed(number);
   if (!member || !IsOpenForWriting(*member) || member->store.CommitAndReload()) return;
   opener_.ReportDatabaseError(*member);
   throw HServerException(kCannotCommit);
@@ -170,7 +179,7 @@ void HDistDatabaseManager::DropWritten() {
 }
 
 void HDistDatabaseManager::CloseMember(int32_t number) {
-  if (HDatabaseEntry* const member = FindMember(number)) member->store.Close();
+  if (HDatabaseEntry* const member = GetListed(number)) member->store.Close();
 }
 
 void HDistDatabaseManager::CloseAll() {
@@ -180,18 +189,30 @@ void HDistDatabaseManager::CloseAll() {
 
 const HDistDatabaseManager::Members& HDistDatabaseManager::GetMembers() {
   for (int32_t count = GetDatabaseMax(); static_cast<int32_t>(members_.size()) < count;) {
-    auto member = std::make_unique<HDatabaseEntry>();
+    auto member = std::make_unique<HDatabaseFileInfo>();
+    member->number = static_cast<int32_t>(members_.size()) + 1;
     member->name = MakeName(member_place_);
-    member->name.AppendFormat("%ld", static_cast<int32_t>(members_.size()) + 1);
+    member->name.AppendFormat("%ld", member->number);
     member->access_request = member_access_;
     members_.push_back(std::move(member));
   }
   return members_;
 }
 
-HDatabaseEntry* HDistDatabaseManager::FindMember(int32_t number) const {
+HDatabaseFileInfo* HDistDatabaseManager::FindMember(int32_t number) {
+  GetMembers();
+  HDatabaseFileInfo* const member = GetListed(number);
+  if (member) LookAtFile(*member);
+  return member;
+}
+
+HDatabaseFileInfo* HDistDatabaseManager::GetListed(int32_t number) const {
   const bool exists = number >= 1 && number <= static_cast<int32_t>(members_.size());
   return exists ? members_[static_cast<size_t>(number) - 1].get() : nullptr;
+}
+
+void HDistDatabaseManager::LookAtFile(HDatabaseFileInfo& member) {
+  member.file = platform::GetStatus(opener_.GetDatabasePath(member).GetText());
 }
 
 HDistDatabaseManager* GetMessageDatabaseManager() { return message_manager.get(); }

@@ -2,12 +2,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "objectdb/collection.h"
 #include "objectdb/map.h"
 #include "objectdb/object.h"
 #include "objectdb/sqlite_database.h"
+#include "platform/file_system.h"
 
 // A store with the name under which the system object opens it.
 class HDatabaseEntry {
@@ -18,6 +20,22 @@ class HDatabaseEntry {
   HSQLiteDatabase store;
   HString name;
   int32_t access_request = kByRequestMethod;
+};
+
+// A member of a manager, with what is known of its file.
+class HDatabaseFileInfo : public HDatabaseEntry {
+ public:
+  // How an attempt to open a member for writing ends.
+  enum Result : int32_t { kNotTried = 0, kOpened = 1, kBusy = 2, kFailed = 3 };
+
+  int32_t number = 0;
+  // As it was found last; nothing where there is no file.
+  std::optional<platform::FileStatus> file;
+  bool IsFileMissing() const { return !file || file->is_directory; }
+
+  int32_t last_result = kNotTried;
+  // In seconds since 1970; 0 before the first one.
+  int64_t last_attempt = 0;
 };
 
 // What a manager asks of the system object.
@@ -55,6 +73,8 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
 
   HView GetInterface(HInterfaceKind kind) override;
 
+  // Opens the main store, unless it is open, and waits up to ten seconds for it.
+  void OpenMain();
   // The main store's object. HServerException 401 without one.
   HObject* GetRoot();
   // The object of a member; null for a number that has no file.
@@ -65,6 +85,11 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   HObject* Seek(const HValue& key) override { return GetObject(key, 0); }
   HIterator* GetIterator() override { return this; }
 
+  // The member of that number, with a new look at its file; null for a number beyond the last.
+  HDatabaseFileInfo* FindMember(int32_t number);
+  // Opens a member as its access type tells, and waits up to ten seconds for it.
+  void OpenMemberWait(HDatabaseFileInfo& member) { OpenMember(member, kPatience); }
+
   // How many members there are, 10 unless set. Their number can only grow: HServerException 101.
   int32_t GetDatabaseMax();
   void SetDatabaseMax(int32_t count);
@@ -72,7 +97,11 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   // Opens a member for writing and tells its number: the one that this request writes already, else
   // one that has no file yet, else the one that was written least recently among those that are
   // free. Waits up to ten seconds for one.
-  enum Choice : int32_t { kOpened = 1, kAllBusy = 2, kFailed = 3 };
+  enum Choice : int32_t {
+    kOpened = HDatabaseFileInfo::kOpened,
+    kAllBusy = HDatabaseFileInfo::kBusy,
+    kFailed = HDatabaseFileInfo::kFailed,
+  };
   Choice OpenForWrite(int32_t& number);
 
   // How the member of that number, or every member for 0, is opened from now on.
@@ -88,15 +117,19 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   void CloseAll();
 
  private:
-  using Members = std::vector<std::unique_ptr<HDatabaseEntry>>;
+  static constexpr int32_t kPatience = 10;  // seconds
+
+  using Members = std::vector<std::unique_ptr<HDatabaseFileInfo>>;
 
   // Lists the members on first use, in the order of their numbers.
   const Members& GetMembers();
-  // Null for a number that is not listed.
-  HDatabaseEntry* FindMember(int32_t number) const;
+  // Null for a number that is not listed yet.
+  HDatabaseFileInfo* GetListed(int32_t number) const;
+  void LookAtFile(HDatabaseFileInfo& member);
   // The order in which members are tried for writing.
   std::vector<int32_t> RankMembers();
-  Choice TryToOpen(HDatabaseEntry& member);
+  Choice TryToOpen(HDatabaseFileInfo& member);
+  void OpenMember(HDatabaseFileInfo& member, int32_t busy_seconds);
   void Open(HDatabaseEntry& entry, const HString& root_name, int32_t busy_seconds);
   void Commit(HDatabaseEntry& entry);
 

@@ -24,6 +24,18 @@ HString GetTempDirectory() { return GetUserPath("xn5/tmp"); }
 
 HString GetThumbnailDirectory() { return GetUserPath("xn5/thumbnail"); }
 
+bool CreateDataSubdirectories(const HString& path, bool skip_last) {
+  HStringList names;
+  if (!IsSafePathPart(path) || !SplitPath(path, names)) return false;
+  if (skip_last && !names.IsEmpty()) names.RemoveAt(names.GetTailPosition());
+  HString directory = GetDataDirectory();
+  for (const HString& name : names) {
+    directory += "/" + name;
+    if (!CreateDirectoryPath(directory, false)) return false;
+  }
+  return true;
+}
+
 void MakePrivateDirectory(const HString& path) {
   HString parent;
   if (GetParentPath(path, parent)) CreateDirectoryPath(parent);

@@ -13,6 +13,10 @@ HString GetDataDirectory();
 HString GetTempDirectory();
 HString GetThumbnailDirectory();
 
+// Makes sure of the folders that a path below the data directory names: all of them, or all but the
+// last component, which may be a file. False for an unsafe path and when one cannot be made.
+bool CreateDataSubdirectories(const HString& path, bool skip_last);
+
 // Makes sure of a folder that only the server's own user can look into.
 void MakePrivateDirectory(const HString& path);
 

@@ -72,6 +72,17 @@ TEST_F(DatabaseManager, WritesWhereNobodyElseDoes) {
   EXPECT_EQ(second->GetMemberRoot(0), nullptr);
   EXPECT_EQ(second->GetMemberRoot(11), nullptr);
 
+  HDatabaseFileInfo* member = second->FindMember(mine);
+  EXPECT_EQ(member->last_result, HDatabaseFileInfo::kOpened);
+  EXPECT_GE(member->last_attempt, member->file->modified);
+  EXPECT_EQ(second->FindMember(11), nullptr);
+  member = first->FindMember(1);
+  EXPECT_TRUE(member->IsFileMissing());
+  EXPECT_EQ(member->last_result, HDatabaseFileInfo::kNotTried);
+  first->OpenMemberWait(*member);
+  EXPECT_FALSE(first->FindMember(1)->IsFileMissing());
+
+  first->CloseAll();
   second->CloseAll();
   first->SetAccessType(0, HDatabaseEntry::kRead);
   EXPECT_EQ(first->OpenForWrite(again), HDistDatabaseManager::kFailed);

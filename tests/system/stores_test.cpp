@@ -116,6 +116,30 @@ TEST_F(StoresTest, AreReadOrWrittenAsTheRequestTells) {
             "3");
 }
 
+TEST_F(StoresTest, GetFoldersThatStayBelowTheFolderOfData) {
+  const struct {
+    const char* path;
+    bool skip_last;
+    const char* made;
+    const char* left_out;
+  } cases[] = {
+      {"a/b\\c", false, "a/b/c", ""},
+      {"d/e/file.odbx", true, "d/e", "d/e/file.odbx"},
+      {"f/../../../g", false, "", "f"},
+      {"", false, "", ""},
+  };
+  for (const auto& test : cases) {
+    const std::string made = Get([&test] {
+      const bool is_made = CreateDataSubdirectories(test.path, test.skip_last);
+      const HString data = GetDataDirectory() + "/";
+      const bool is_left_out = !*test.left_out || !IsDirectory(data + test.left_out);
+      return HString(is_made && IsDirectory(data + test.made) ? "made" : "refused") +
+             (is_left_out ? "" : " too much");
+    });
+    EXPECT_EQ(made, *test.made ? "made" : "refused") << test.path;
+  }
+}
+
 TEST_F(StoresTest, LieBelowTheFolderOfData) {
   const struct {
     const char* name;
