@@ -30,33 +30,36 @@ void SetArchiveStringLimit(int32_t limit) { string_limit = limit; }
 bool GetArchiveChecks() { return checks; }
 void SetArchiveChecks(bool on) { checks = on; }
 
-void HArchive::ReadString(HString& text) {
-  text.Release();
+HString HArchive::ReadString() {
   // The older form is a plain length, which never has the marker in its high half.
   const uint32_t first = ReadDWord();
   const bool is_marked = first >> 16 == kTextMarker;
   const uint32_t size = is_marked ? uint32_t{ReadShort()} << 16 | (first & 0xFFFF) : first;
   const int32_t length = static_cast<int32_t>(size);
-  if (length <= 0) return;
-  if (string_limit >= 0 && length > string_limit) return RefuseRead();
+  if (length <= 0) return HString();
+  if (string_limit >= 0 && length > string_limit) return RefuseRead(), HString();
   if (checks && length > kLongestText) throw HToolsException(5);
-  if (length > GetRemaining()) return RefuseRead();
 
+  const std::string_view next(cursor_, length <= limit_ - cursor_ ? size : 0);
+  if (is_marked && !next.empty() && IsValidUtf8(next)) {
+    cursor_ += length;
+    return next;
+  }
+  if (length > GetRemaining()) return RefuseRead(), HString();
   if (is_marked) {
+    HString text;
     ReadBytes(text.GetBuffer(length), length);
     text.ReleaseBuffer(length);
     EnsureUtf8(text);
-    return;
+    return text;
   }
   HByteString bytes;
   ReadBytes(bytes.GetBuffer(length), length);
   bytes.ReleaseBuffer(length);
-  if (IsAscii(bytes.View())) {
-    text = bytes.View();
-    return;
-  }
-  text = ShiftJisToUtf8(bytes.View());
+  if (IsAscii(bytes.View())) return bytes.View();
+  HString text = ShiftJisToUtf8(bytes.View());
   DecodeNumericCharRefs(text, true);
+  return text;
 }
 
 int32_t HArchive::ReadCount(int32_t item_size) {
@@ -72,7 +75,7 @@ bool HArchive::WriteString(std::string_view text) {
     return false;
   }
   const uint32_t length = static_cast<uint32_t>(text.size());
-  return WriteShort(static_cast<uint16_t>(length)) && WriteShort(kTextMarker) &&
-         WriteShort(static_cast<uint16_t>(length >> 16)) &&
-         WriteBytes(text.data(), static_cast<int32_t>(length));
+  const uint16_t head[] = {static_cast<uint16_t>(length), kTextMarker,
+                           static_cast<uint16_t>(length >> 16)};
+  return WriteBytes(head, sizeof head) && WriteBytes(text.data(), static_cast<int32_t>(length));
 }

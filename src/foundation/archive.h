@@ -36,12 +36,8 @@ class HArchive {
   // the older one is Shift_JIS with numeric character references. A length beyond the limit throws
   // HToolsException 3, one beyond 128 MiB HToolsException 5, one beyond the bytes left is refused
   // like any short read; all before memory is taken for it.
-  void ReadString(HString& text);
-  HString ReadString() {
-    HString text;
-    ReadString(text);
-    return text;
-  }
+  HString ReadString();
+  void ReadString(HString& text) { text = ReadString(); }
 
   // The number of items that follow, each of at least `item_size` bytes. A number that cannot be
   // true for the bytes left is refused like a short read, and 0 is answered for a negative one.

@@ -6,6 +6,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
 #include <cstring>
 
@@ -201,12 +202,18 @@ void AssignDetected(HString& text, std::string_view bytes) {
 }
 
 bool IsValidUtf8(std::string_view text) {
-  const char* bytes = text.data();
+  constexpr uint64_t kHighBits = 0x8080808080808080;
+  const char* const bytes = text.data();
   const size_t length = text.size();
   for (size_t i = 0; i < length;) {
-    if (static_cast<signed char>(bytes[i]) >= 0) {
-      ++i;
-      continue;
+    // Runs of ASCII are passed eight bytes at a time; at the end these reach back.
+    uint64_t next;
+    if (length >= sizeof next) {
+      const size_t start = std::min(i, length - sizeof next);
+      std::memcpy(&next, bytes + start, sizeof next);
+      next &= kHighBits;
+      i = std::max(i, start + std::countr_zero(next) / 8);
+      if (!next) continue;
     }
     UChar32 code_point;
     U8_NEXT(bytes, i, length, code_point);

@@ -6,6 +6,8 @@
 // In the checked build every block comes from the heap, so that the sanitizers see each of them.
 #pragma once
 
+#include <algorithm>
+#include <cstddef>
 #include <cstdint>
 
 // A block of at least `size` bytes, aligned to 8; null for size 0.
@@ -28,6 +30,25 @@ constexpr uint32_t MemoryPoolRoundUp(uint32_t size) { return (size + 15) & ~15u;
 // Bytes taken from the heap for small blocks, and how many of them are free.
 uint64_t MemoryPoolTotalBytes();
 uint64_t MemoryPoolFreeBytes();
+
+// The pool for the standard library's containers: std::vector<T, HPoolAllocator<T>>.
+template <class T>
+struct HPoolAllocator {
+  using value_type = T;
+
+  HPoolAllocator() = default;
+  template <class Other>
+  HPoolAllocator(const HPoolAllocator<Other>&) {}
+
+  T* allocate(size_t count) {
+    static_assert(alignof(T) <= 8);
+    const size_t size = std::min<size_t>(count, UINT32_MAX) * sizeof(T);
+    return static_cast<T*>(
+        MemoryPoolAlloc(static_cast<uint32_t>(std::min<size_t>(size, UINT32_MAX))));
+  }
+  void deallocate(T* block, size_t) { MemoryPoolFree(block); }
+  bool operator==(const HPoolAllocator&) const { return true; }
+};
 
 // The pool as SQLite's allocator: SQLite's `sqlite3_mem_methods`, member by member, so that
 //   sqlite3_config(SQLITE_CONFIG_MALLOC, &kSqliteMemory)

@@ -49,24 +49,30 @@ int Sign(int number) { return (number > 0) - (number < 0); }
 }  // namespace
 
 template <int Kind, class Char>
-void HBasicString<Kind, Char>::PrepareBuffer(int size, bool grow, bool keep) {
-  size = std::max(size, 1);
-  Header* const old = data_ ? GetHeader() : nullptr;
-  if (old && old->references == 1 && old->capacity >= size) return;
-
-  int64_t capacity = (int64_t{size} + 7) & ~int64_t{7};
-  if (grow && old) {
-    capacity = std::max(old->capacity, 8);
-    while (capacity < size) capacity *= 2;
-  }
-  auto* header = static_cast<Header*>(MemoryPoolAlloc(CheckedSize(capacity) + sizeof(Header)));
+void HBasicString<Kind, Char>::SetBuffer(int capacity, std::string_view bytes) {
+  auto* header = static_cast<Header*>(MemoryPoolAlloc(capacity + sizeof(Header)));
   auto* data = reinterpret_cast<char*>(header + 1);
-  const int length = old && keep ? std::min<int>(old->length, static_cast<int>(capacity) - 1) : 0;
-  if (length) std::memcpy(data, data_, length);
-  data[length] = '\0';
-  *header = {static_cast<int32_t>(capacity), length, 1, 0};
+  if (!bytes.empty()) std::memcpy(data, bytes.data(), bytes.size());
+  data[bytes.size()] = '\0';
+  *header = {capacity, static_cast<int32_t>(bytes.size()), 1, 0};
   Release();
   data_ = data;
+}
+
+template <int Kind, class Char>
+int HBasicString<Kind, Char>::PlanCapacity(int64_t size, bool grow) const {
+  if (!data_ || !grow) return CheckedSize((size + 7) & ~int64_t{7});
+  int64_t capacity = std::max(GetHeader()->capacity, 8);
+  while (capacity < size) capacity *= 2;
+  return CheckedSize(capacity);
+}
+
+template <int Kind, class Char>
+void HBasicString<Kind, Char>::PrepareBuffer(int size, bool grow, bool keep) {
+  size = std::max(size, 1);
+  if (OwnsRoomFor(size)) return;
+  const int capacity = PlanCapacity(size, grow);
+  SetBuffer(capacity, keep ? View().substr(0, capacity - 1) : std::string_view());
 }
 
 template <int Kind, class Char>
@@ -121,10 +127,9 @@ void HBasicString<Kind, Char>::AssignBytes(std::string_view bytes) {
     return;
   }
   if (bytes.data() == data_ && static_cast<int>(bytes.size()) == GetLength()) return;
-  // Holding the old buffer keeps it from being written or freed while a part of it is copied.
-  const HBasicString source = PointsInside(bytes.data()) ? *this : HBasicString();
-  PrepareBuffer(CheckedSize(int64_t(bytes.size()) + 1), true, false);
-  std::memcpy(data_, bytes.data(), bytes.size());
+  const int64_t size = int64_t(bytes.size()) + 1;
+  if (!OwnsRoomFor(size)) return SetBuffer(PlanCapacity(size, true), bytes);
+  std::memmove(data_, bytes.data(), bytes.size());
   GetHeader()->length = static_cast<int>(bytes.size());
   data_[bytes.size()] = '\0';
 }

@@ -271,9 +271,7 @@ class HBasicString {
 
   void AssignBytes(std::string_view bytes);
   int AppendBytes(std::string_view bytes) {
-    const int length = GetLength();
-    const bool fits = data_ && GetHeader()->references == 1 &&
-                      bytes.size() < static_cast<size_t>(GetHeader()->capacity - length);
+    const bool fits = OwnsRoomFor(GetLength() + static_cast<int64_t>(bytes.size()) + 1);
     return fits ? AppendInPlace(bytes) : AppendAndGrow(bytes);
   }
   int AppendInPlace(std::string_view bytes) {
@@ -283,6 +281,13 @@ class HBasicString {
     return GetHeader()->length += static_cast<int32_t>(bytes.size());
   }
   int AppendAndGrow(std::string_view bytes);
+  // Whether the string may write that many bytes into its buffer, the NUL included.
+  bool OwnsRoomFor(int64_t size) const {
+    return data_ && GetHeader()->references == 1 && GetHeader()->capacity >= size;
+  }
+  int PlanCapacity(int64_t size, bool grow) const;
+  // A new buffer in the place of the old one, with these bytes in it; they may lie in the old one.
+  void SetBuffer(int capacity, std::string_view bytes);
   // A buffer of the string's own with room for `size` bytes, the NUL included.
   void PrepareBuffer(int size, bool grow, bool keep);
   // Puts `bytes` in the place of what stands from `start` to `end`; returns the new length.

@@ -223,38 +223,32 @@ void HValue::Read(HArchive& archive) {
     case kNone:
       break;
     case kLong:
-      SetLong(archive.ReadLong());
-      break;
     case kTimeStamp:
-      SetTimeStamp(archive.ReadLong());
+      long_ = archive.ReadLong();
       break;
     case kDouble:
-      SetDouble(archive.ReadDouble());
+      double_ = archive.ReadDouble();
       break;
     case kString:
-      *this = HValue(archive.ReadString());
+      std::construct_at(&string_, archive.ReadString());
       break;
-    case kDate: {
-      HDate date;
-      date.Read(archive);
-      SetDate(date);
+    case kDate:
+      moment_ = HDateTime(HDate(), HTime(0, 0));
+      moment_.date.Read(archive);
       break;
-    }
-    case kTime: {
-      HTime time;
-      time.Read(archive);
-      SetTime(time);
+    case kTime:
+      moment_ = HDateTime();
+      moment_.time.Read(archive);
       break;
-    }
-    case kDateTime: {
-      HDateTime moment;
-      moment.Read(archive);
-      SetDateTime(moment);
+    case kDateTime:
+      moment_ = HDateTime();
+      moment_.Read(archive);
       break;
-    }
     default:
       if (GetArchiveChecks()) throw HFileException(kFileErrorBadSeek);
+      return;
   }
+  type_ = static_cast<Type>(type);
 }
 
 bool StrIsInteger(std::string_view text) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/exception.h"
+#include "foundation/memory_pool.h"
 #include "foundation/string.h"
 #include "objectdb/persist.h"
 #include "objectdb/serialisation_buffer.h"
@@ -145,7 +146,9 @@ class HDatabase {
   void Unlist(HPersist* object);
 
   // Objects by id. A null pointer stands for one that was removed and may still have its record.
-  std::unordered_map<uint32_t, HPersist*> loaded_;
+  std::unordered_map<uint32_t, HPersist*, std::hash<uint32_t>, std::equal_to<uint32_t>,
+                     HPoolAllocator<std::pair<const uint32_t, HPersist*>>>
+      loaded_;
   // Both lists keep their order; an object that leaves one leaves a null pointer there.
   std::vector<HPersist*> new_objects_;
   std::vector<HPersist*> modified_;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "foundation/memory_pool.h"
 #include "objectdb/object.h"
 
 class HArchive;
@@ -23,6 +24,9 @@ class HPersist : public HObject {
  public:
   explicit HPersist(HDatabase* database) : database_(database) {}
   ~HPersist() override;
+
+  static void* operator new(size_t size) { return MemoryPoolAlloc(static_cast<uint32_t>(size)); }
+  static void operator delete(void* object) { MemoryPoolFree(object); }
 
   // The name under which the object is stored and created again. It is part of the stored format.
   virtual const char* GetClassName() const = 0;
