@@ -94,6 +94,27 @@ void HGrowBuffer::RemoveHead(int32_t count) {
   bytes_.erase(0, static_cast<size_t>(count));
 }
 
+void HGrowBuffer::RemoveHeadText(int32_t count) {
+  RemoveHead(count);
+  AppendByte('\0');
+}
+
+void HGrowBuffer::SetSizeZeroed(int32_t size) {
+  SetSize(size);
+  Zero();
+}
+
+void HGrowBuffer::Zero(int32_t count) {
+  if (count > GetSize()) throw HInvalidArgumentException();
+  std::fill_n(bytes_.begin(), count < 0 ? GetSize() : count, '\0');
+}
+
+void HGrowBuffer::SetTextSize(int32_t length) {
+  if (length < 0 || length > INT32_MAX - 2) throw HInvalidArgumentException();
+  SetSize(length + 2);
+  bytes_.back() = '\0';
+}
+
 void HGrowBuffer::AppendBase64(std::string_view bytes, int line_length) {
   std::string text = ::EncodeBase64(bytes, line_length);
   text += '\0';

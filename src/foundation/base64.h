@@ -29,6 +29,13 @@ class HGrowBuffer {
   void AppendByte(char byte) { Append({&byte, 1}); }
   void Insert(int32_t position, std::string_view bytes);
   void RemoveHead(int32_t count);
+  // The same, and a NUL behind the rest that belongs to the buffer.
+  void RemoveHeadText(int32_t count);
+  void SetSizeZeroed(int32_t size);
+  // Zeroes the first bytes, or all when `count` is negative.
+  void Zero(int32_t count = -1);
+  // Room for a text of that length, one byte more, and the closing NUL.
+  void SetTextSize(int32_t length);
   void Swap(HGrowBuffer& other) { bytes_.swap(other.bytes_); }
 
   // The encoded text ends in a NUL that belongs to the buffer.
@@ -40,6 +47,9 @@ class HGrowBuffer {
 
   // The first place at or after `start`, or -1. An empty pattern is nowhere.
   int32_t FindBytes(std::string_view pattern, int32_t start = 0, bool ignore_case = false) const;
+  int32_t FindText(const char* text, int32_t start = 0) const {
+    return FindBytes(text ? text : "", start);
+  }
   int32_t FindOneOf(std::string_view set, int32_t start = 0) const;
   int32_t FindNoneOf(std::string_view set, int32_t start = 0) const;
 

@@ -29,26 +29,33 @@ constexpr NormalizationRow kNormalizations[] = {
     {"nfkc_cf", UNORM2_COMPOSE},
 };
 
-UCollator* OpenCollator(const CollationRow& row) {
-  UErrorCode status = U_ZERO_ERROR;
-  UCollator* collator = ucol_open("ja", &status);
-  if (U_FAILURE(status)) return nullptr;
-  ucol_setStrength(collator, row.strength);
-  ucol_setAttribute(collator, UCOL_NORMALIZATION_MODE, UCOL_ON, &status);
-  ucol_setAttribute(collator, UCOL_NUMERIC_COLLATION, row.numeric ? UCOL_ON : UCOL_OFF, &status);
-  if (U_SUCCESS(status)) return collator;
-  ucol_close(collator);
-  return nullptr;
+const CollationRow* FindCollation(int code) {
+  const int row = code - kFirstCollation;
+  return row >= 0 && row < static_cast<int>(std::size(kCollations)) ? &kCollations[row] : nullptr;
 }
 
 }  // namespace
 
+HCollator CreateCollator(int code) {
+  const CollationRow* const row = FindCollation(code);
+  UErrorCode status = U_ZERO_ERROR;
+  HCollator collator(row ? ucol_open("ja", &status) : nullptr, ucol_close);
+  if (!collator || U_FAILURE(status)) return {nullptr, ucol_close};
+  ucol_setStrength(collator.get(), row->strength);
+  ucol_setAttribute(collator.get(), UCOL_NORMALIZATION_MODE, UCOL_ON, &status);
+  ucol_setAttribute(collator.get(), UCOL_NUMERIC_COLLATION, row->numeric ? UCOL_ON : UCOL_OFF,
+                    &status);
+  if (U_FAILURE(status)) collator.reset();
+  return collator;
+}
+
 UCollator* GetCollator(int code) {
-  const int row = code - kFirstCollation;
-  if (row < 0 || row >= static_cast<int>(std::size(kCollations))) return nullptr;
+  const CollationRow* const row = FindCollation(code);
+  if (!row) return nullptr;
   static UCollator* collators[std::size(kCollations)];
-  if (!collators[row]) collators[row] = OpenCollator(kCollations[row]);
-  return collators[row];
+  UCollator*& collator = collators[row - kCollations];
+  if (!collator) collator = CreateCollator(code).release();
+  return collator;
 }
 
 int CompareCollated(const HString& string, std::string_view text, int code) {

@@ -2,6 +2,7 @@
 // with their keys, so the tables below never change.
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "foundation/string.h"
@@ -15,6 +16,9 @@ struct UNormalizer2;
 //   7 secondary: marks count                           8 the same, numbers by their value
 // All others order by bytes and have no collator. Collators live as long as the process.
 UCollator* GetCollator(int code);
+// A collator of the caller's own; null where there is none.
+using HCollator = std::unique_ptr<UCollator, void (*)(UCollator*)>;
+HCollator CreateCollator(int code);
 
 // -1, 0 or 1; INT32_MIN when the library fails.
 int CompareCollated(const HString& string, std::string_view text, int code);

@@ -185,3 +185,5 @@ void HConfigFile::Store(std::unique_ptr<HConfigSection> section) {
   }
   sections_.push_back(std::move(section));
 }
+
+HString HConfigFile::QuoteValue(std::string_view text) { return Quote(text); }

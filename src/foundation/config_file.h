@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "foundation/exception.h"
@@ -68,6 +69,9 @@ class HConfigFile {
   // Parts a line "key = value ; comment" into key and value, without their quotation marks and
   // escapes. False when it is no such line.
   static bool SplitKeyValue(const HString& line, HString& key, HString& value);
+  // A key or value as it stands in such a line: in apostrophes when it holds what would end it.
+  // Throws HInvalidArgumentException for a text with a line break.
+  static HString QuoteValue(std::string_view text);
 
  private:
   HConfigSection* Find(const char* name) const;

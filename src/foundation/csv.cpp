@@ -99,7 +99,43 @@ bool AlignBackward(HFileIterator& at) {
   return true;
 }
 
+HString Decode(std::string_view bytes, UConverter* converter, bool decode_references) {
+  HString text;
+  AssignFromCharset(text, converter ? converter : GetUtf8Converter(), bytes);
+  if (decode_references) DecodeNumericCharRefs(text, true);
+  return text;
+}
+
 }  // namespace
+
+bool CsvReadRecord(HFileIterator& at, UConverter* converter, bool decode_references,
+                   HStringList* fields, bool* cut) {
+  if (fields) fields->RemoveAll();
+  if (!cut || !*cut) AlignForward(at);
+  if (at.IsAtEnd()) return false;
+  std::string bytes;
+  FieldEnd end = FieldEnd::kComma;
+  for (int count = 0; end == FieldEnd::kComma && count < kMaxFields; ++count) {
+    end = ReadField(at, bytes);
+    if (fields) fields->AddTail(Decode(bytes, converter, decode_references));
+  }
+  if (cut) *cut = end == FieldEnd::kComma;
+  return end != FieldEnd::kMalformed;
+}
+
+bool CsvReadRecordBackward(HFileIterator& at, UConverter* converter, bool decode_references,
+                           HStringList* fields, bool* cut) {
+  if (fields) fields->RemoveAll();
+  if ((!cut || !*cut) && !AlignBackward(at)) return false;
+  std::string bytes;
+  FieldEnd end = FieldEnd::kComma;
+  for (int count = 0; end == FieldEnd::kComma && count < kMaxFields; ++count) {
+    end = ReadFieldBackward(at, bytes);
+    if (fields) fields->AddHead(Decode(bytes, converter, decode_references));
+  }
+  if (cut) *cut = end == FieldEnd::kComma;
+  return end != FieldEnd::kMalformed;
+}
 
 void CsvQuote(HString& text) {
   if (text.IsEmpty()) return;
@@ -120,13 +156,6 @@ void HCSVReader::SetCharset(const char* name) {
   converter_ = OpenConverter(charset.c_str());
 }
 
-HString HCSVReader::Decode(std::string_view bytes) {
-  HString text;
-  AssignFromCharset(text, converter_ ? converter_.get() : GetUtf8Converter(), bytes);
-  if (decode_references_) DecodeNumericCharRefs(text, true);
-  return text;
-}
-
 bool HCSVReader::Open(const HString& path, int32_t flags, HFileException* error) {
   Close();
   if (!file_.Open(path, flags, error)) return false;
@@ -145,39 +174,6 @@ int64_t HCSVReader::Seek(int64_t offset, int origin) {
   iterator_.Attach(&file_);
   record_cut_ = false;
   return iterator_.GetPosition();
-}
-
-bool HCSVReader::ReadRecord(HStringList& fields) {
-  fields.RemoveAll();
-  return Read(&fields);
-}
-
-bool HCSVReader::SkipRecord() { return Read(nullptr); }
-
-bool HCSVReader::Read(HStringList* fields) {
-  if (!record_cut_) AlignForward(iterator_);
-  if (iterator_.IsAtEnd()) return false;
-  std::string bytes;
-  for (int count = 0; count < kMaxFields; ++count) {
-    const FieldEnd end = ReadField(iterator_, bytes);
-    if (fields) fields->AddTail(Decode(bytes));
-    record_cut_ = end == FieldEnd::kComma;
-    if (!record_cut_) return end == FieldEnd::kRecord;
-  }
-  return true;
-}
-
-bool HCSVReader::ReadRecordBackward(HStringList& fields) {
-  fields.RemoveAll();
-  if (!record_cut_ && !AlignBackward(iterator_)) return false;
-  std::string bytes;
-  for (int count = 0; count < kMaxFields; ++count) {
-    const FieldEnd end = ReadFieldBackward(iterator_, bytes);
-    fields.AddHead(Decode(bytes));
-    record_cut_ = end == FieldEnd::kComma;
-    if (!record_cut_) return end == FieldEnd::kRecord;
-  }
-  return true;
 }
 
 HCSVWriter::HCSVWriter(const HString& path, int32_t flags) {
@@ -228,4 +224,11 @@ void HCSVWriter::WriteRecord(const HStringList& fields) {
     separator = ",";
   }
   Write(line + "\r\n");
+}
+
+int32_t HCSVWriter::WriteQuotedField(const HString& text) {
+  HString field = text;
+  CsvQuote(field);
+  Write(field);
+  return field.GetLength();
 }

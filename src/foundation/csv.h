@@ -19,6 +19,17 @@
 // Wraps the text in quotation marks and doubles those inside. An empty text stays empty.
 void CsvQuote(HString& text);
 
+// Reads the next record, or the one before, from where the iterator stands, also inside a record:
+// the rest of that is then left out. The fields are decoded by the converter, by default from
+// UTF-8, and put into the list if there is one. False when there is no record, or when it is
+// malformed; the fields before the fault are in the list then.
+//
+// `cut` tells that the read stopped at the limit of fields; the next read then goes on there.
+bool CsvReadRecord(HFileIterator& at, UConverter* converter, bool decode_references,
+                   HStringList* fields, bool* cut = nullptr);
+bool CsvReadRecordBackward(HFileIterator& at, UConverter* converter, bool decode_references,
+                           HStringList* fields, bool* cut = nullptr);
+
 // Reads a CSV file record by record, forward or backward, so that the newest lines of a log can be
 // had without reading the rest.
 class HCSVReader {
@@ -43,15 +54,15 @@ class HCSVReader {
   int64_t GetPosition() const { return iterator_.GetPosition(); }
   int64_t GetLength() const { return iterator_.GetLength(); }
 
-  // Reads the next record, or the one before the current offset, into the list. False when there is
-  // none, or when it is malformed; the fields before the fault are in the list then.
-  bool ReadRecord(HStringList& fields);
-  bool ReadRecordBackward(HStringList& fields);
-  bool SkipRecord();
+  // The two functions above, from the current offset.
+  bool ReadRecord(HStringList& fields) { return Read(CsvReadRecord, &fields); }
+  bool ReadRecordBackward(HStringList& fields) { return Read(CsvReadRecordBackward, &fields); }
+  bool SkipRecord() { return Read(CsvReadRecord, nullptr); }
 
  private:
-  bool Read(HStringList* fields);
-  HString Decode(std::string_view bytes);
+  bool Read(decltype(CsvReadRecord) read, HStringList* fields) {
+    return read(iterator_, converter_.get(), decode_references_, fields, &record_cut_);
+  }
 
   HFile file_;
   HFileIterator iterator_;
@@ -77,6 +88,8 @@ class HCSVWriter {
   void WriteField(const HString& text);
   void EndRecord(bool flush = false);
   void WriteRecord(const HStringList& fields);
+  // Writes a quoted text and nothing around it; answers the number of bytes.
+  int32_t WriteQuotedField(const HString& text);
 
  private:
   void Write(std::string_view bytes);

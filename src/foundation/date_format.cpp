@@ -60,22 +60,6 @@ std::string_view FindForm(const Form (&forms)[Count], std::string_view code) {
   return (form == std::end(forms) ? forms : form)->text;
 }
 
-// Dates before the first era have only their plain year.
-void AppendEraYear(HString& out, const HDate& date, bool with_name) {
-  const Era* era = std::ranges::find_if(kEras, [&](const Era& e) { return e.first_day <= date; });
-  if (era == std::end(kEras)) {
-    out.AppendFormat("%d", date.year);
-    return;
-  }
-  const int32_t year = date.year - era->first_day.year + 1;
-  out += with_name ? era->name : era->initial;
-  if (with_name && year == 1) {
-    out += "元";
-  } else {
-    out.AppendFormat("%d", year);
-  }
-}
-
 void AppendForm(HString& out, std::string_view form, const HDateTime& moment, bool with_seconds) {
   const auto& [date, time] = moment;
   for (size_t i = 0; i < form.size(); ++i) {
@@ -91,7 +75,7 @@ void AppendForm(HString& out, std::string_view form, const HDateTime& moment, bo
         break;
       case 'E':
       case 'I':
-        AppendEraYear(out, date, form[i] == 'E');
+        DateFormatter::AppendEraYear(out, date, form[i] == 'E');
         break;
       case 'h':
         out.AppendFormat("%d", time.hour);
@@ -136,6 +120,21 @@ void DateFormatter::FormatTime(HString& out, const HTime& time, std::string_view
 void DateFormatter::FormatDateTime(HString& out, const HDateTime& moment, std::string_view code,
                                    bool with_seconds) {
   AppendForm(out, FindForm(kDateTimeForms, code), moment, with_seconds);
+}
+
+void DateFormatter::AppendEraYear(HString& out, const HDate& date, bool with_name) {
+  const Era* era = std::ranges::find_if(kEras, [&](const Era& e) { return e.first_day <= date; });
+  if (era == std::end(kEras)) {
+    out.AppendFormat("%d", date.year);
+    return;
+  }
+  const int32_t year = date.year - era->first_day.year + 1;
+  out += with_name ? era->name : era->initial;
+  if (with_name && year == 1) {
+    out += "元";
+  } else {
+    out.AppendFormat("%d", year);
+  }
 }
 
 void WriteFormattedDate(const HDate& date, std::string_view code) {

@@ -20,6 +20,9 @@ struct DateFormatter {
   static void FormatTime(HString& out, const HTime& time, std::string_view code, bool with_seconds);
   static void FormatDateTime(HString& out, const HDateTime& moment, std::string_view code,
                              bool with_seconds);
+  // The year by its era, "平成31", or with the era's initial, "H31". Dates before the first era
+  // have only their plain year.
+  static void AppendEraYear(HString& out, const HDate& date, bool with_name);
 };
 
 // The same, into the answer to the present request.

@@ -3,19 +3,17 @@
 #define OPENSSL_SUPPRESS_DEPRECATED
 #include "foundation/digest.h"
 
+#include <openssl/crypto.h>
 #include <openssl/md5.h>
 #include <openssl/sha.h>
 
 namespace {
 
-template <class Context, size_t kSize, auto kInit, auto kUpdate, auto kFinal>
-std::array<uint8_t, kSize> Digest(std::string_view bytes) {
-  std::array<uint8_t, kSize> digest;
-  Context context;
-  kInit(&context);
-  kUpdate(&context, bytes.data(), bytes.size());
-  kFinal(digest.data(), &context);
-  return digest;
+// The library's context lies in ours, which has room for the largest.
+template <class Context, class Holder>
+Context* In(Holder& holder) {
+  static_assert(sizeof(Context) <= sizeof holder.state);
+  return reinterpret_cast<Context*>(holder.state);
 }
 
 template <size_t kSize>
@@ -47,12 +45,33 @@ HString ToHex(std::string_view bytes, bool upper_case) {
   return text;
 }
 
+void Md5Init(HMd5Context& context) { MD5_Init(In<MD5_CTX>(context)); }
+
+void Md5Update(HMd5Context& context, std::string_view bytes) {
+  MD5_Update(In<MD5_CTX>(context), bytes.data(), bytes.size());
+}
+
+std::array<uint8_t, 16> Md5Final(HMd5Context& context) {
+  std::array<uint8_t, 16> digest;
+  MD5_Final(digest.data(), In<MD5_CTX>(context));
+  OPENSSL_cleanse(&context, sizeof context);
+  return digest;
+}
+
 std::array<uint8_t, 16> Md5Digest(std::string_view bytes) {
-  return Digest<MD5_CTX, 16, MD5_Init, MD5_Update, MD5_Final>(bytes);
+  HMd5Context context;
+  Md5Init(context);
+  Md5Update(context, bytes);
+  return Md5Final(context);
 }
 
 std::array<uint8_t, 32> Sha256Digest(std::string_view bytes) {
-  return Digest<SHA256_CTX, 32, SHA256_Init, SHA256_Update, SHA256_Final>(bytes);
+  std::array<uint8_t, 32> digest;
+  SHA256_CTX context;
+  SHA256_Init(&context);
+  SHA256_Update(&context, bytes.data(), bytes.size());
+  SHA256_Final(digest.data(), &context);
+  return digest;
 }
 
 HString Md5Hex(std::string_view bytes) { return ToHex(ViewOf(Md5Digest(bytes))); }
@@ -61,20 +80,50 @@ HString Sha256Hex(std::string_view bytes, bool upper_case) {
   return ToHex(ViewOf(Sha256Digest(bytes)), upper_case);
 }
 
-HByteString Sha2Digest(int size, std::string_view bytes) {
+bool Sha2Init(HSha2Context& context, int size) {
   switch (size) {
     case 32:
     case 256:
-      return ViewOf(Sha256Digest(bytes));
+      context.size = 32;
+      return SHA256_Init(In<SHA256_CTX>(context));
     case 48:
     case 384:
-      return ViewOf(Digest<SHA512_CTX, 48, SHA384_Init, SHA384_Update, SHA384_Final>(bytes));
+      context.size = 48;
+      return SHA384_Init(In<SHA512_CTX>(context));
     case 64:
     case 512:
-      return ViewOf(Digest<SHA512_CTX, 64, SHA512_Init, SHA512_Update, SHA512_Final>(bytes));
+      context.size = 64;
+      return SHA512_Init(In<SHA512_CTX>(context));
     default:
-      return {};
+      return false;
   }
+}
+
+void Sha2Update(HSha2Context& context, std::string_view bytes) {
+  if (context.size == 32) {
+    SHA256_Update(In<SHA256_CTX>(context), bytes.data(), bytes.size());
+  } else {
+    SHA512_Update(In<SHA512_CTX>(context), bytes.data(), bytes.size());
+  }
+}
+
+HByteString Sha2Final(HSha2Context& context) {
+  uint8_t digest[64];
+  const int size = context.size;
+  if (size == 32) {
+    SHA256_Final(digest, In<SHA256_CTX>(context));
+  } else {
+    SHA512_Final(digest, In<SHA512_CTX>(context));
+  }
+  OPENSSL_cleanse(&context, sizeof context);
+  return std::string_view(reinterpret_cast<const char*>(digest), static_cast<size_t>(size));
+}
+
+HByteString Sha2Digest(int size, std::string_view bytes) {
+  HSha2Context context;
+  if (!Sha2Init(context, size)) return {};
+  Sha2Update(context, bytes);
+  return Sha2Final(context);
 }
 
 std::string HmacMd5(std::string_view key, std::string_view text) {

@@ -9,6 +9,7 @@
 #include "foundation/file.h"
 #include "foundation/system_services.h"
 #include "foundation/text_checks.h"
+#include "platform/environment.h"
 #include "platform/file_system.h"
 
 namespace {
@@ -94,6 +95,15 @@ bool RemoveDirectoryRetry(const HString& path, bool recursive, int32_t count,
 }
 
 bool RemoveDirectoryTree(const HString& path) { return RemoveContents(ToSystemPath(path)); }
+
+int32_t SetCurrentDirectoryUtf8(const HString& path) {
+  try {
+    platform::ChangeDirectory(ToSystemPath(path));
+    return 0;
+  } catch (const std::system_error&) {
+    return -1;
+  }
+}
 
 bool EnumerateDirectory(const HString& path, int32_t flags, const HDirectoryVisitor& visitor,
                         bool recursive) {

@@ -9,7 +9,7 @@
 
 // Directories, and calculating with paths. "/" separates components; a "\" in a path that comes in
 // counts as one too, and none is ever written. Nothing here throws, and nothing depends on or
-// changes the current directory but where a relative path is made absolute.
+// changes the current directory but where a relative path is made absolute or the name says so.
 
 bool IsDirectory(const HString& path);
 
@@ -28,6 +28,9 @@ bool RemoveDirectory(const HString& path, bool recursive = false);
 bool RemoveDirectoryRetry(const HString& path, bool recursive, int32_t count, int32_t milliseconds);
 // Removes everything in a directory, but not the directory.
 bool RemoveDirectoryTree(const HString& path);
+
+// Where relative paths begin from now on. 0 when done, -1 when there is no such directory.
+int32_t SetCurrentDirectoryUtf8(const HString& path);
 
 enum HDirectoryEntryKind : int32_t { kEntryFile = 1, kEntryDirectory = 2 };
 

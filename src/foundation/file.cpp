@@ -330,7 +330,7 @@ std::string_view NextLine(std::FILE* stream) {
 }
 
 template <typename String>
-bool ReadLine(std::FILE* stream, String& line, bool keep_line_end) {
+bool ReadWholeLine(std::FILE* stream, String& line, bool keep_line_end) {
   std::string_view text = NextLine(stream);
   const bool found = !text.empty();
   const bool ended = text.ends_with('\n');
@@ -344,18 +344,34 @@ bool ReadLine(std::FILE* stream, String& line, bool keep_line_end) {
 
 bool HStdioFile::ReadString(HByteString& line, bool keep_line_end) {
   RequireOpen(IsOpen());
-  return ReadLine(stream_, line, keep_line_end);
+  return ReadWholeLine(stream_, line, keep_line_end);
 }
 
 bool HStdioFile::ReadStringUtf8(HString& line, bool keep_line_end) {
   RequireOpen(IsOpen());
-  if (!ReadLine(stream_, line, keep_line_end)) return false;
+  if (!ReadWholeLine(stream_, line, keep_line_end)) return false;
   EnsureUtf8(line);
   return true;
 }
 
+char* HStdioFile::ReadLine(char* buffer, int32_t size, bool keep_line_end) {
+  RequireOpen(IsOpen());
+  if (size <= 0 || !std::fgets(buffer, size, stream_)) {
+    if (std::ferror(stream_)) ThrowLastError();
+    return nullptr;
+  }
+  std::string_view text = buffer;
+  if (!keep_line_end && text.ends_with('\n'))
+    buffer[text.size() - (text.ends_with("\r\n") ? 2 : 1)] = '\0';
+  return buffer;
+}
+
 int32_t HStdioFile::WriteString(std::string_view text) {
   return text.empty() ? 0 : Write(text.data(), static_cast<int32_t>(text.size()));
+}
+
+int32_t HStdioFile::WriteConverted(const HString& text) {
+  return WriteString(Utf8ToShiftJis(text));
 }
 
 bool HStdioFile::HasCodingLine(const char* prefix, const char* marker) {
@@ -512,6 +528,10 @@ bool CopyOpenFileTo(HFile& source, const HString& target, bool fail_if_exists) {
 bool SetFileTimeUtf8(const HString& path, int64_t time) {
   const int64_t stamp = time ? time : platform::Now().seconds;
   return !platform::SetTimes(ToSystemPath(path), stamp, stamp);
+}
+
+int32_t SetFileTimesUtf8(const HString& path, const HFileTimes& times) {
+  return platform::SetTimes(ToSystemPath(path), times.accessed, times.modified).value();
 }
 
 bool GetFileName(const HString& path, HString& name) {

@@ -134,8 +134,14 @@ class HStdioFile : public HFile {
   bool ReadString(HByteString& line, bool keep_line_end = false);
   bool ReadStringUtf8(HString& line, bool keep_line_end = false);
 
+  // The same into a buffer of `size` bytes, the closing NUL included: a longer line comes in parts.
+  // Answers the buffer, null at the end of the file.
+  char* ReadLine(char* buffer, int32_t size, bool keep_line_end = false);
+
   // Writes text without adding a line end; answers the number of bytes.
   int32_t WriteString(std::string_view text);
+  // The same in Shift_JIS; characters that it lacks become decimal references.
+  int32_t WriteConverted(const HString& text);
 
   // Whether the first line begins with `prefix` and then says `marker` as a whole word, such as
   // "; coding: utf-8". The position is at the start afterwards.
@@ -217,6 +223,12 @@ bool CopyOpenFileTo(HFile& source, const HString& target, bool fail_if_exists = 
 
 // Sets access and modification time, to now when `time` is 0.
 bool SetFileTimeUtf8(const HString& path, int64_t time);
+
+struct HFileTimes {
+  int64_t accessed;  // seconds since 1970
+  int64_t modified;
+};
+int32_t SetFileTimesUtf8(const HString& path, const HFileTimes& times);
 
 // The last component of a path, and that without its extension: "b.tar" of "/a/b.tar.gz", nothing
 // of ".profile". False for an empty path.

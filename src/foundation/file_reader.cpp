@@ -116,6 +116,7 @@ void HUcnvFileReader::OpenConverterFor(const char* charset) {
 }
 
 void HUcnvFileReader::Reset() {
+  Require(file_);
   bytes_.clear();
   next_byte_ = 0;
   bytes_start_ = file_->GetPosition();

@@ -32,6 +32,14 @@ class HFileIterator {
   // One byte forward or back; the answer is the new current byte.
   uint8_t Next();
   uint8_t Previous();
+  // The same, to go on with the iterator.
+  HFileIterator& Advance() { return Next(), *this; }
+  HFileIterator& Retreat() { return Previous(), *this; }
+
+  // How many bytes this one stands behind the other.
+  int64_t Difference(const HFileIterator& other) const {
+    return GetPosition() - other.GetPosition();
+  }
 
  private:
   void Fill(int64_t start, int32_t count);
@@ -56,6 +64,8 @@ class HUcnvFileReader {
   void Detach();
   // Moves the file and goes on from there; answers the new offset.
   int64_t Seek(int64_t offset, int origin);
+  // Forgets what was read ahead and goes on from the file's own position.
+  void Reset();
 
   // The next code point, -1 at the end. A byte-order mark at the start of the file is left out.
   int32_t Next();
@@ -72,7 +82,6 @@ class HUcnvFileReader {
   };
 
   void OpenConverterFor(const char* charset);
-  void Reset();
   // Makes sure that the next character is in the buffer, whole; false at the end.
   bool Fill();
 

@@ -62,32 +62,60 @@ bool IsMissing(const char* text) { return !text || !*text; }
 
 }  // namespace
 
-bool HFileTransaction::AddNew(HUploadTempFile* file, const HString& path) {
+bool HServerFileAction::SetNew(HUploadTempFile* upload, const HString& path) {
   if (path.IsEmpty()) return false;
+  *this = {kFileStepNew, path, HString(), upload};
+  return true;
+}
+
+bool HServerFileAction::SetCopy(const HString& from, const HString& to) {
+  if (from.IsEmpty() || to.IsEmpty()) return false;
+  *this = {kFileStepCopy, from, to};
+  return true;
+}
+
+bool HServerFileAction::SetMove(const HString& from, const HString& to) {
+  if (!SetCopy(from, to)) return false;
+  kind = kFileStepMove;
+  return true;
+}
+
+bool HServerFileAction::SetRemove(const HString& path) {
+  if (path.IsEmpty()) return false;
+  *this = {kFileStepRemove, path, HString()};
+  return true;
+}
+
+bool HFileTransaction::AddNew(HUploadTempFile* file, const HString& path) {
+  HServerFileAction step;
+  if (!step.SetNew(file, path)) return false;
   RequireReplaceable(path, kNewFailed);
-  steps_.push_back({kFileStepNew, path, HString(), file});
+  steps_.push_back(step);
   return true;
 }
 
 bool HFileTransaction::AddCopy(const HString& source, const HString& target) {
-  if (source.IsEmpty() || target.IsEmpty()) return false;
+  HServerFileAction step;
+  if (!step.SetCopy(source, target)) return false;
   if (!Contains(source)) RequireReadable(source, kCopyFailed);
   RequireReplaceable(target, kCopyFailed);
-  steps_.push_back({kFileStepCopy, source, target});
+  steps_.push_back(step);
   return true;
 }
 
 bool HFileTransaction::AddMove(const HString& source, const HString& target, bool force) {
-  if (source.IsEmpty() || target.IsEmpty()) return false;
+  HServerFileAction step;
+  if (!step.SetMove(source, target)) return false;
   if (force || !Contains(source)) RequireReadable(source, kCopyFailed);
   RequireReplaceable(target, kMoveFailed);
-  steps_.push_back({kFileStepMove, source, target});
+  steps_.push_back(step);
   return true;
 }
 
 bool HFileTransaction::AddRemove(const HString& path) {
-  if (path.IsEmpty()) return false;
-  steps_.push_back({kFileStepRemove, path, HString()});
+  HServerFileAction step;
+  if (!step.SetRemove(path)) return false;
+  steps_.push_back(step);
   return true;
 }
 

@@ -22,10 +22,16 @@ enum HFileStepKind : int32_t {
 };
 
 struct HServerFileAction {
-  HFileStepKind kind;
+  HFileStepKind kind = kFileStepNew;
   HString source;       // for a new file and a removal, the path itself
   HString destination;  // of a copy or a move
   HUploadTempFile* file = nullptr;
+
+  // Make this the step of that kind. False, and nothing changed, when a path is empty.
+  bool SetNew(HUploadTempFile* upload, const HString& path);
+  bool SetCopy(const HString& from, const HString& to);
+  bool SetMove(const HString& from, const HString& to);
+  bool SetRemove(const HString& path);
 
   HFileStepKind GetKind() const { return kind; }
   const HString& GetSource() const { return source; }

@@ -172,6 +172,13 @@ class HValueList : public HList<HValue, 410> {};
 
 class HStringList : public HList<HString, 168> {
  public:
+  // Unlike a string, a C text goes to the tail when the position is null.
+  Position InsertAfter(Position position, const char* text, int length = -1) {
+    return position ? HList::InsertAfter(position, HString(text, length))
+                    : AddTail(HString(text, length));
+  }
+  using HList::InsertAfter;
+
   // The number in decimal.
   Position AddLong(int32_t number) { return AddTail(HString::Formatted("%ld", number)); }
 

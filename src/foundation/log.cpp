@@ -92,6 +92,19 @@ bool LogSetFile(uint32_t type, const char* path) {
   return true;
 }
 
+void LogChannelClose(uint32_t type) {
+  if (Channel* channel = FindChannel(type)) {
+    channel->output.reset();
+    channel->path.clear();
+  }
+}
+
+bool LogSetMode(uint32_t type, int32_t mode) {
+  if (type != kLogWarning && type != kLogError && type != kLogPlain) return false;
+  if (mode != 1 && mode != -1) LogChannelClose(type);
+  return !FindChannel(type)->path.empty();
+}
+
 bool LogEnable(uint32_t type, bool on) {
   Channel* channel = FindChannel(type);
   return channel && std::exchange(channel->on, on);

@@ -22,6 +22,12 @@ inline constexpr uint32_t kLogMain = 200;
 // Missing directories are made when the first line is written. False for an empty path.
 bool LogSetFile(uint32_t type, const char* path);
 
+// Takes the file away from a channel until it is bound again.
+void LogChannelClose(uint32_t type);
+// Mode 1 keeps the file of a channel for warnings, errors or plain lines, any other mode but -1
+// closes it. True when the channel goes on writing to its file.
+bool LogSetMode(uint32_t type, int32_t mode);
+
 // Switches a channel on or off and answers how it was. Warnings, errors and plain lines start on,
 // the debug and the main log off.
 bool LogEnable(uint32_t type, bool on);

@@ -409,6 +409,12 @@ int HBasicString<Kind, Char>::CompareChar(Char character) const {
 }
 
 template <int Kind, class Char>
+bool HBasicString<Kind, Char>::EqualsChar(Char character) const {
+  const Encoded encoded(character);
+  return !encoded.View().empty() && View() == encoded.View();
+}
+
+template <int Kind, class Char>
 int HBasicString<Kind, Char>::CompareCharNoCase(Char character) const {
   return CompareNoCase(Encoded(character).GetText());
 }

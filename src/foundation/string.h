@@ -211,6 +211,8 @@ class HBasicString {
   int Compare(const char* text, int length = -1) const;
   int Compare(const HBasicString& other) const { return Compare(other.GetText()); }
   int CompareChar(Char character) const;
+  // Whether the string is exactly that one character.
+  bool EqualsChar(Char character) const;
   // "NoCase" ignores the case of ASCII letters, here and below.
   int CompareNoCase(const char* text, int length = -1) const;
   int CompareNoCase(const HBasicString& other) const { return CompareNoCase(other.GetText()); }
@@ -307,6 +309,12 @@ extern template class HBasicString<0, char>;
 
 using HString = HBasicString<1, int>;
 using HByteString = HBasicString<0, char>;
+
+// The bytes that a string formatted like this would have.
+template <class... Arguments>
+int StrMeasureFormat(const char* format, const Arguments&... arguments) {
+  return HString::Formatted(format, arguments...).GetLength();
+}
 
 // The text as it is, for streams and test reports.
 std::ostream& operator<<(std::ostream& stream, const HString& text);

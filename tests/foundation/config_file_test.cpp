@@ -38,6 +38,15 @@ TEST(ConfigFile, ReadsKeysWithQuotesEscapesAndComments) {
   }
 }
 
+TEST(ConfigFile, QuotesOnlyWhatWouldNotReadBack) {
+  for (const auto& [text, quoted] : {std::pair{"a b\\c", "a b\\c"},
+                                     {"a=b", "'a=b'"},
+                                     {"say \"x\"; y", "'say \"x\"; y'"},
+                                     {"it's\\", "'it\\'s\\\\'"}})
+    EXPECT_EQ(HConfigFile::QuoteValue(text), quoted);
+  EXPECT_THROW(HConfigFile::QuoteValue("a\nb"), HInvalidArgumentException);
+}
+
 TEST(ConfigFile, ReadsSectionsInTheCharsetOfTheFirstLine) {
   const TempDirectory directory;
   HConfigFile file(

@@ -112,8 +112,24 @@ TEST(Csv, WritesRecordsFieldByField) {
   for (const char* field : {"a", "", "say \"b\""}) writer.WriteField(field);
   writer.EndRecord();
   writer.EndRecord();
+  EXPECT_EQ(writer.WriteQuotedField("c"), 3);
   writer.Close();
-  EXPECT_EQ(directory.Read("a.csv"), "\"a\",,\"say \"\"b\"\"\"\r\n");
+  EXPECT_EQ(directory.Read("a.csv"), "\"a\",,\"say \"\"b\"\"\"\r\n\"c\"");
+}
+
+TEST(Csv, ReadsRecordsFromAnyIterator) {
+  const TempDirectory directory;
+  HFile file;
+  ASSERT_TRUE(file.Open(directory.Write("a.csv", "\x82\xA0,&#8364;\r\nb\r\n"), kFileRead));
+  HFileIterator at;
+  at.Attach(&file);
+  HStringList fields;
+  ASSERT_TRUE(CsvReadRecord(at, GetShiftJisConverter(), false, &fields));
+  EXPECT_EQ(ToRecord(fields), (Record{"あ", "&#8364;"}));
+  EXPECT_TRUE(CsvReadRecord(at, nullptr, false, nullptr));
+  EXPECT_FALSE(CsvReadRecord(at, nullptr, false, &fields));
+  ASSERT_TRUE(CsvReadRecordBackward(at, nullptr, false, &fields));
+  EXPECT_EQ(ToRecord(fields), (Record{"b"}));
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "foundation/base64.h"
 #include "foundation/exception.h"
 #include "foundation/scramble.h"
@@ -16,6 +18,26 @@ TEST(Digest, FitsTheStandardsExamples) {
   EXPECT_EQ(Sha2Digest(384, "abc").Left(4), std::string_view("\xcb\x00\x75\x3f", 4));
   EXPECT_EQ(Sha2Digest(64, "abc").Left(4), "\xdd\xaf\x35\xa1");
   EXPECT_TRUE(Sha2Digest(28, "abc").IsEmpty());
+}
+
+TEST(Digest, TakesBytesInParts) {
+  const std::string bytes(200, 'x');
+  for (const size_t cut : {0, 1, 64, 127, 128, 200}) {
+    const std::string head = bytes.substr(0, cut), rest = bytes.substr(cut);
+    HMd5Context md5;
+    Md5Init(md5);
+    Md5Update(md5, head);
+    Md5Update(md5, rest);
+    EXPECT_EQ(Md5Final(md5), Md5Digest(bytes)) << cut;
+    EXPECT_EQ(std::ranges::count(md5.state, 0), std::ssize(md5.state));
+    for (const int size : {32, 384, 64}) {
+      HSha2Context sha2;
+      ASSERT_TRUE(Sha2Init(sha2, size));
+      Sha2Update(sha2, head);
+      Sha2Update(sha2, rest);
+      EXPECT_EQ(Sha2Final(sha2), Sha2Digest(size, bytes)) << size << " " << cut;
+    }
+  }
 }
 
 TEST(Digest, ProvesAKeyByTheStandardsExamples) {
@@ -64,6 +86,23 @@ TEST(GrowBuffer, EditsAndSearchesItself) {
   EXPECT_EQ(buffer.View(), std::string_view("YmNk\0", 5));
   buffer.DecodeBase64();
   EXPECT_EQ(buffer.View(), "bcd");
+}
+
+TEST(GrowBuffer, KeepsTextsWithTheirNul) {
+  HGrowBuffer buffer;
+  buffer.Assign("abcd");
+  buffer.RemoveHeadText(2);
+  EXPECT_EQ(buffer.View(), std::string_view("cd\0", 3));
+  EXPECT_EQ(buffer.FindText("d"), 1);
+  EXPECT_EQ(buffer.FindText("d", 2), -1);
+  buffer.Zero(1);
+  EXPECT_EQ(buffer.View(), std::string_view("\0d\0", 3));
+  EXPECT_THROW(buffer.Zero(4), HInvalidArgumentException);
+  buffer.Assign("abcd");
+  buffer.SetTextSize(2);
+  EXPECT_EQ(buffer.View(), std::string_view("abc\0", 4));
+  buffer.SetSizeZeroed(5);
+  EXPECT_EQ(buffer.View(), std::string_view("\0\0\0\0\0", 5));
 }
 
 TEST(Scramble, ComesBackAndNoticesDamage) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "../temp_directory.h"
+#include "platform/environment.h"
 
 namespace {
 
@@ -160,6 +161,16 @@ TEST(UniqueNames, EqualNamesAreNumberedByTheirDistance) {
                                                        {"report (3).txt", "report (3) (2).txt"},
                                                        {"memo", "memo (4)"}};
   for (const auto& [given, expected] : cases) EXPECT_EQ(names.MakeUnique(given), expected);
+}
+
+TEST_F(Directories, RelativePathsBeginWhereTheProcessStands) {
+  const HString before = platform::CurrentDirectory();
+  EXPECT_EQ(SetCurrentDirectoryUtf8(directory_.Path()), 0);
+  EXPECT_EQ(MakeDirectory("new"), 0);
+  EXPECT_EQ(SetCurrentDirectoryUtf8("none"), -1);
+  EXPECT_EQ(SetCurrentDirectoryUtf8(before), 0);
+  EXPECT_TRUE(IsDirectory(directory_ / "new"));
+  EXPECT_EQ(MakeDirectory(directory_ / "new"), EEXIST);
 }
 
 }  // namespace

@@ -34,6 +34,14 @@ TEST(FileIterator, WalksOverAFileOfAnyLengthBothWays) {
     EXPECT_TRUE(at.IsAtBegin());
     EXPECT_EQ(at.Previous(), 255);
   }
+  HFile file;
+  ASSERT_TRUE(file.Open(directory.Write("a", "abc"), 0x8001));
+  HFileIterator start, at;
+  start.Attach(&file);
+  at = start;
+  EXPECT_EQ(at.Advance().Advance().GetCurrent(), 'c');
+  EXPECT_EQ(at.Retreat().GetCurrent(), 'b');
+  EXPECT_EQ(start.Difference(at), -1);
   HFileIterator detached;
   EXPECT_THROW(detached.Next(), HFileException);
 }

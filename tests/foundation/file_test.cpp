@@ -1,6 +1,7 @@
 #include "foundation/file.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <string>
@@ -109,6 +110,35 @@ TEST_F(Files, LinesComeWithoutTheirEndOrWithASingleFeed) {
     EXPECT_FALSE(file.ReadString(line, keep_end));
     EXPECT_TRUE(line.IsEmpty());
   }
+}
+
+TEST_F(Files, LinesFillABufferInParts) {
+  HStdioFile file;
+  ASSERT_TRUE(file.Open(directory_.Write("lines", "abcd\r\n\nxy"), kFileRead));
+  char buffer[4];
+  for (const char* expected : {"abc", "d", "", "xy"})
+    EXPECT_STREQ(file.ReadLine(buffer, sizeof buffer), expected);
+  EXPECT_EQ(file.ReadLine(buffer, sizeof buffer), nullptr);
+  file.Seek(4, SEEK_SET);
+  EXPECT_STREQ(file.ReadLine(buffer, sizeof buffer, true), "\r\n");
+}
+
+TEST_F(Files, TextForOlderPeersIsWrittenInTheirCharset) {
+  HStdioFile file;
+  ASSERT_TRUE(file.Open(directory_ / "text", kFileWrite | kFileCreate));
+  EXPECT_EQ(file.WriteConverted("あé"), 8);
+  file.Close();
+  EXPECT_EQ(directory_.Read("text"), "\x82\xA0&#233;");
+}
+
+TEST_F(Files, BothTimesCanBeSet) {
+  const HString path = directory_.Write("file", "");
+  EXPECT_EQ(SetFileTimesUtf8(path, {.accessed = 1000, .modified = 2000}), 0);
+  struct stat status;
+  ASSERT_EQ(stat(path, &status), 0);
+  EXPECT_EQ(status.st_atime, 1000);
+  EXPECT_EQ(status.st_mtime, 2000);
+  EXPECT_EQ(SetFileTimesUtf8(directory_ / "none", {1, 2}), ENOENT);
 }
 
 TEST_F(Files, LinesAreWrittenThroughABuffer) {

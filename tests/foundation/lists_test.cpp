@@ -63,6 +63,9 @@ TEST(List, KeepsPositionsWhileOthersComeAndGo) {
   EXPECT_TRUE(list.IsValidPosition(b));
   EXPECT_FALSE(HStringList(list).IsValidPosition(b));
   EXPECT_EQ(list.InsertBefore(nullptr, "x"), nullptr);
+  EXPECT_EQ(list.InsertAfter(nullptr, HString("x")), nullptr);
+  list.RemoveAt(list.InsertAfter(nullptr, "xyz", 1));
+  EXPECT_EQ(list.GetTailPosition()->element, "2");
 
   auto position = b;
   EXPECT_EQ(list.GetNext(position), "b");

@@ -67,4 +67,15 @@ TEST_F(Log, WritesToTheStandardStreams) {
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "here\r\n");
 }
 
+TEST_F(Log, WritesNothingWithoutItsFile) {
+  EXPECT_TRUE(LogSetMode(kLogWarning, 1));
+  EXPECT_FALSE(LogSetMode(kLogWarning, 2));
+  EXPECT_FALSE(LogSetMode(kLogDebug, 1));
+  EXPECT_FALSE(LogWrite(kLogWarning, "lost"));
+  EXPECT_TRUE(LogWrite(kLogError, "kept"));
+  LogChannelClose(kLogError);
+  EXPECT_FALSE(LogWrite(kLogError, "lost"));
+  EXPECT_EQ(directory_.Read("logs/debug.log"), "kept\r\n");
+}
+
 }  // namespace

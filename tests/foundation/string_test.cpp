@@ -162,6 +162,17 @@ TEST(String, ReplacingNeverSearchesWhatItPutIn) {
   EXPECT_TRUE(text.IsEmpty());
 }
 
+TEST(String, KnowsASingleCharacter) {
+  const struct {
+    const char* text;
+    int character;
+    bool equal;
+  } cases[] = {{"あ", 0x3042, true}, {"ああ", 0x3042, false}, {"a", 'a', true},
+               {"ab", 'a', false},   {"", 0xD800, false},    {"", 'a', false}};
+  for (const auto& [text, character, equal] : cases)
+    EXPECT_EQ(HString(text).EqualsChar(character), equal) << text;
+}
+
 TEST(String, ComparesBytesUnsigned) {
   EXPECT_LT(HString("z").Compare("あ"), 0);
   EXPECT_LT(HString("z"), HString("あ"));
@@ -198,6 +209,8 @@ TEST(String, FormatsArgumentsByTheirOwnType) {
 }
 
 TEST(String, RefusesArgumentsThatDontFitTheFormat) {
+  EXPECT_EQ(StrMeasureFormat("%s=%03ld", "あ", 7), 7);
+  EXPECT_THROW(StrMeasureFormat("%ld", "text"), HInvalidArgumentException);
   HString text = "kept";
   EXPECT_THROW(text.Format("%s", 5), HInvalidArgumentException);
   EXPECT_THROW(text.Format("%d", "5"), HInvalidArgumentException);

@@ -98,7 +98,11 @@ TEST(Collation, EveryCodeHasItsOwnOrder) {
   };
   for (const Case& c : cases)
     EXPECT_EQ(CompareCollated(c.a, c.b, c.code), c.order) << c.a << " " << c.b << " " << c.code;
-  EXPECT_EQ(GetCollator(9), nullptr);
+  for (const int code : {2, 9}) {
+    EXPECT_EQ(GetCollator(code), nullptr);
+    EXPECT_EQ(CreateCollator(code), nullptr);
+  }
+  EXPECT_NE(CreateCollator(8).get(), GetCollator(8));
 }
 
 TEST(Normalization, BringsTextsIntoTheFormOfTheCode) {
