@@ -215,3 +215,7 @@ bool IsLocalAddress(const HString& text) {
          (host.size() >= kLocalDomain.size() &&
           IsSameName(host.substr(host.size() - kLocalDomain.size()), kLocalDomain));
 }
+
+void DropLocalAddresses(std::vector<MailAddressEntry>& entries) {
+  std::erase_if(entries, [](const auto& entry) { return IsLocalAddress(entry.GetText()); });
+}

@@ -49,3 +49,5 @@ int32_t SplitMailAddressList(std::string_view text, HStringList& list, bool full
 // Whether mail to this text would stay on this machine: it has no "@", or ends in a local host
 // name.
 bool IsLocalAddress(const HString& text);
+// Takes out the entries that would.
+void DropLocalAddresses(std::vector<MailAddressEntry>& entries);

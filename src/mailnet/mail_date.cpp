@@ -32,35 +32,11 @@ constexpr Named<int32_t> kZones[] = {
     {"NZST", 720},  {"IDLE", 720}, {"NZDT", 780},
 };
 
-// Cuts off what stands before a character, and blanks behind it. False, with nothing changed, when
-// the text has none.
-bool SplitAt(std::string_view& text, char character, std::string_view& head) {
-  const size_t position = text.find(character);
-  if (position == text.npos) return false;
-  head = text.substr(0, position);
-  text.remove_prefix(position + 1);
-  while (!text.empty() && StrIsSpace(text[0])) text.remove_prefix(1);
-  return true;
-}
-
 // The number that a text begins with; 0 for none.
 int32_t ToNumber(std::string_view text) {
   int32_t number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
   return number;
-}
-
-bool SplitNumberAt(std::string_view& text, char character, int32_t& number) {
-  std::string_view head;
-  if (!SplitAt(text, character, head)) return false;
-  number = ToNumber(head);
-  return true;
-}
-
-int32_t MonthFromName(std::string_view name) {
-  for (int32_t month = 0; month < 12; ++month)
-    if (IsSameName(name, kMonths[month])) return month + 1;
-  return 0;
 }
 
 // Reads "10:20:30 " or "10:20 ", the seconds or the whole rest also without a blank behind.
@@ -90,6 +66,28 @@ int32_t GetZoneMinutes(std::string_view zone) {
 }
 
 }  // namespace
+
+bool SplitAt(std::string_view& text, char character, std::string_view& head) {
+  const size_t position = text.find(character);
+  if (position == text.npos) return false;
+  head = text.substr(0, position);
+  text.remove_prefix(position + 1);
+  while (!text.empty() && StrIsSpace(text[0])) text.remove_prefix(1);
+  return true;
+}
+
+bool SplitNumberAt(std::string_view& text, char character, int32_t& number) {
+  std::string_view head;
+  if (!SplitAt(text, character, head)) return false;
+  number = ToNumber(head);
+  return true;
+}
+
+int32_t MonthFromName(std::string_view name) {
+  for (int32_t month = 0; month < 12; ++month)
+    if (IsSameName(name, kMonths[month])) return month + 1;
+  return 0;
+}
 
 bool ParseRfc822Date(int32_t& time_stamp, std::string_view text) {
   text = TrimmedView(text);

@@ -14,3 +14,12 @@ bool ParseRfc822Date(int32_t& time_stamp, std::string_view text);
 HString FormatRfc822Date(int32_t time_stamp, int32_t zone_offset);
 // The same in this installation's time zone.
 HString FormatRfc822Date(int32_t time_stamp);
+
+// What dates are read with. The number of a month by its English name of three letters, 0 for any
+// other text.
+int32_t MonthFromName(std::string_view name);
+// Cuts off what stands before a character, and the blanks behind it. False, with nothing changed,
+// when the text has none.
+bool SplitAt(std::string_view& text, char character, std::string_view& head);
+// The same with the number that the head begins with; 0 for none.
+bool SplitNumberAt(std::string_view& text, char character, int32_t& number);

@@ -77,8 +77,7 @@ bool CSMTPClient::BuildMailSendJson(CByteBuffer& out, bool drop_local_addresses)
   if (host_.IsEmpty()) return false;
   std::vector<MailAddressEntry> to = to_, cc = cc_, bcc = bcc_;
   if (drop_local_addresses) {
-    for (auto* entries : {&to, &cc, &bcc})
-      std::erase_if(*entries, [](const auto& entry) { return IsLocalAddress(entry.GetText()); });
+    for (auto* entries : {&to, &cc, &bcc}) DropLocalAddresses(*entries);
     if (to.empty() && cc.empty() && bcc.empty()) return false;
   }
 

@@ -14,7 +14,7 @@ namespace {
 // What no honest mail reaches. Each part costs memory, and each piece a search through the field.
 constexpr int32_t kMaxDepth = 100;
 constexpr size_t kMaxParts = 10000;
-constexpr int kMaxPieces = 100;
+constexpr int32_t kMaxPieces = 100;
 constexpr std::string_view kBlanks = " \t";
 
 bool StartsWithName(std::string_view text, std::string_view name) {
@@ -60,18 +60,6 @@ std::optional<std::string> FindParameter(std::string_view value, std::string_vie
     return std::string(TrimmedView(rest.substr(0, rest.find_first_of(";\r\n"))));
   }
   return std::nullopt;
-}
-
-// The same, also when its value is spread over "name*0", "name*1" and so on.
-std::optional<std::string> FindPlainParameter(std::string_view value, const std::string& name) {
-  std::optional<std::string> whole = FindParameter(value, name);
-  if (whole) return whole;
-  for (int i = 0; i < kMaxPieces; ++i) {
-    const auto piece = FindParameter(value, name + '*' + std::to_string(i));
-    if (!piece) break;
-    whole = whole.value_or("") + *piece;
-  }
-  return whole;
 }
 
 std::string GetCharset(std::string_view content_type) {
@@ -181,25 +169,53 @@ std::optional<HString> CMIMEEntity::GetHeader(std::string_view name, size_t* pos
   return HString(decoded);
 }
 
-std::optional<HString> CMIMEEntity::GetParameterValue(std::string_view field,
-                                                      std::string_view name) {
-  const auto value = FindHeaderField(field);
+std::optional<HString> CMIMEEntity::GetParameterValue(std::string_view field, std::string_view name,
+                                                      size_t* position) {
+  const auto value = FindHeaderField(field, position);
   if (!value) return std::nullopt;
   if (auto extended = GetExtendedParameter(*value, name)) return extended;
-  const auto plain = FindPlainParameter(*value, std::string(name));
+  const auto plain = GetParameter(*value, name);
   if (!plain) return std::nullopt;
   std::string decoded;
   conversion_failed_ |= !DecodeMimeHeaderValue(decoded, field, *plain);
   return HString(decoded);
 }
 
+std::optional<std::string> CMIMEEntity::GetHeaderParameter(std::string_view field,
+                                                           std::string_view name,
+                                                           size_t* position) const {
+  const auto value = FindHeaderField(field, position);
+  return value ? GetParameter(*value, name) : std::nullopt;
+}
+
+std::optional<std::string> CMIMEEntity::GetParameter(std::string_view value,
+                                                     std::string_view name) {
+  std::optional<std::string> whole = GetParameterRaw(value, name);
+  if (whole) return whole;
+  for (int32_t i = 0; i < kMaxPieces; ++i) {
+    const auto piece = GetParameterRaw(value, name, i);
+    if (!piece) break;
+    whole = whole.value_or("") + *piece;
+  }
+  return whole;
+}
+
+std::optional<std::string> CMIMEEntity::GetParameterRaw(std::string_view value,
+                                                        std::string_view name, int32_t index,
+                                                        bool extended) {
+  if (name.ends_with('=')) name.remove_suffix(1);
+  std::string key(name);
+  if (index >= 0) key += '*' + std::to_string(index);
+  if (extended) key += '*';
+  return FindParameter(value, key);
+}
+
 // "name*=UTF-8''%E3%81%82", or the same in pieces: "name*0*=UTF-8''%E3; name*1*=%81%82". Among them
 // plain ones may stand.
 std::optional<HString> CMIMEEntity::GetExtendedParameter(std::string_view value,
                                                          std::string_view name) {
-  const std::string key = std::string(name) + '*';
-  const auto single = FindParameter(value, key);
-  const std::string first = single ? *single : FindParameter(value, key + "0*").value_or("");
+  const auto single = GetParameterRaw(value, name, -1, true);
+  const std::string first = single ? *single : GetParameterRaw(value, name, 0, true).value_or("");
   const size_t charset_end = first.find('\'');
   const size_t language_end = first.find('\'', charset_end + 1);
   if (charset_end == first.npos || language_end == first.npos) return std::nullopt;
@@ -211,11 +227,10 @@ std::optional<HString> CMIMEEntity::GetExtendedParameter(std::string_view value,
       conversion_failed_ |= !AppendAsUtf8(text, charset, std::exchange(bytes, {}));
   };
   DecodePercent(bytes, std::string_view(first).substr(language_end + 1));
-  for (int i = 1; !single && i < kMaxPieces; ++i) {
-    const std::string next = key + std::to_string(i);
-    if (const auto extended = FindParameter(value, next + '*')) {
+  for (int32_t i = 1; !single && i < kMaxPieces; ++i) {
+    if (const auto extended = GetParameterRaw(value, name, i, true)) {
       DecodePercent(bytes, *extended);
-    } else if (const auto plain = FindParameter(value, next)) {
+    } else if (const auto plain = GetParameterRaw(value, name, i)) {
       finish_bytes();
       conversion_failed_ |= !DecodeEncodedWords(text, *plain);
     } else {

@@ -38,8 +38,19 @@ class CMIMEEntity {
   std::optional<HString> GetHeader(std::string_view name, size_t* position = nullptr);
 
   // A parameter of a header field, such as the "filename" of "Content-Disposition", as readable
-  // text, whichever way it is written in.
-  std::optional<HString> GetParameterValue(std::string_view field, std::string_view name);
+  // text, whichever way it is written in. A "=" after its name does no harm. The position is that
+  // of FindHeaderField.
+  std::optional<HString> GetParameterValue(std::string_view field, std::string_view name,
+                                           size_t* position = nullptr);
+  // The same as it was sent, without decoding.
+  std::optional<std::string> GetHeaderParameter(std::string_view field, std::string_view name,
+                                                size_t* position = nullptr) const;
+  // That of a header value, also when it is spread over "name*0", "name*1" and so on.
+  static std::optional<std::string> GetParameter(std::string_view value, std::string_view name);
+  // One piece of it, without quotation marks and blanks around: "name", or "name*2" for an index,
+  // and with a "*" behind when `extended`.
+  static std::optional<std::string> GetParameterRaw(std::string_view value, std::string_view name,
+                                                    int32_t index = -1, bool extended = false);
 
   // Appends the body without its transfer encoding. False when nothing is loaded.
   bool GetRawBody(CByteBuffer& out) const;

@@ -40,9 +40,21 @@ void CPOP3Client::SetServer(const HString& host, uint16_t port, MailEncryption e
 
 void CPOP3Client::SetAccount(const HString& user, const HString& password, const HString& host,
                              uint16_t port, MailEncryption encryption) {
+  ClearAccount();
   user_ = user;
   password_ = password;
   SetServer(host, port, encryption);
+}
+
+void CPOP3Client::ClearAccount() {
+  host_ = user_ = password_ = HString();
+  ForgetMessages();
+}
+
+void CPOP3Client::ForgetMessages() {
+  count_ = 0;
+  uids_.clear();
+  sizes_.clear();
 }
 
 void CPOP3Client::SetProxy(const HString& host, uint16_t port) {
@@ -80,9 +92,7 @@ int32_t CPOP3Client::Open(bool apop, const HString& trace_path) {
 void CPOP3Client::Start(const HString& trace_path) {
   connection_ = std::make_unique<CSocketIO>();
   if (!trace_path.IsEmpty()) connection_->OpenTrace(trace_path);
-  count_ = 0;
-  uids_.clear();
-  sizes_.clear();
+  ForgetMessages();
   reply_.Release();
   error_ = kMailNoError;
 }

@@ -27,6 +27,8 @@ class CPOP3Client {
   void SetServer(const HString& host, uint16_t port, MailEncryption encryption);
   void SetAccount(const HString& user, const HString& password, const HString& host, uint16_t port,
                   MailEncryption encryption);
+  // Forgets the server, the account and what is known of its messages.
+  void ClearAccount();
   // The SOCKS5 proxy for later connections; none when the host is empty.
   void SetProxy(const HString& host, uint16_t port);
 
@@ -57,6 +59,7 @@ class CPOP3Client {
 
  private:
   bool Fail(MailError error);
+  void ForgetMessages();
   void Start(const HString& trace_path);
   bool Check(bool apop, bool login);
   bool Connect(bool apop, bool login);

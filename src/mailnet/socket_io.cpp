@@ -90,6 +90,11 @@ int GetSmtpCode(std::string_view line) {
 
 }  // namespace
 
+bool IsNotDottedAddress(const HString& text) {
+  in_addr address;
+  return inet_pton(AF_INET, text.GetText(), &address) != 1;
+}
+
 std::vector<HString> GetHostAddresses(const HString& host) {
   static std::map<std::string, std::vector<HString>, std::less<>> known;
   std::vector<HString>& addresses = known[std::string(host.View())];

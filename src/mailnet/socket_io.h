@@ -48,6 +48,9 @@ enum MailError : int32_t {
 // connected to.
 std::vector<HString> GetHostAddresses(const HString& host);
 
+// Whether the text is anything but an address such as "192.0.2.1".
+bool IsNotDottedAddress(const HString& text);
+
 // How a conversation is encrypted.
 enum MailEncryption : int32_t { kEncryptNone = 0, kEncryptFromStart = 1, kEncryptByCommand = 2 };
 
@@ -97,6 +100,8 @@ class CSocketIO {
   // Collects data and sends it in large pieces, untraced; FlushMessage sends the rest.
   bool AppendMessage(std::string_view data);
   bool FlushMessage();
+  // How many bytes wait to be sent.
+  size_t GetMessageLength() const { return message_.size(); }
 
   // Reads one reply and takes it from the input; GetReply tells its text. True when the server says
   // yes: a POP3 line that begins with "+", an SMTP reply from 200 to 399, of however many lines.

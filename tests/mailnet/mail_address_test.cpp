@@ -97,6 +97,10 @@ TEST(MailAddress, IsLocalWithoutAHostOfItsOwn) {
     EXPECT_TRUE(IsLocalAddress(local)) << local;
   for (const char* other : {"", "taro@example.jp", "Taro <taro@localhost>", "taro@notlocalhost"})
     EXPECT_FALSE(IsLocalAddress(other)) << other;
+  auto entries = ParseMailAddressList("taro, a@b, Hanako@localhost, c@d");
+  DropLocalAddresses(entries);
+  ASSERT_EQ(entries.size(), 2u);
+  EXPECT_EQ(entries[1].GetText(), "c@d");
 }
 
 }  // namespace

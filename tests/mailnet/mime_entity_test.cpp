@@ -209,4 +209,34 @@ TEST(MimeEntity, PartsOutliveTheirMail) {
   EXPECT_EQ(GetText(part), "one");
 }
 
+TEST(MimeEntity, HandsOutParametersAsTheyWereSent) {
+  const std::string value =
+      "attachment; filename=\"=?UTF-8?B?44GC?=\"; part*0=a; part*1=\"b;c\"; x*=UTF-8''%41; "
+      "y*1*=%42";
+  CMIMEEntity mail = Load("Content-Disposition: " + value +
+                          "\r\nContent-Disposition: inline; filename=second\r\n\r\n");
+  struct Case {
+    const char* name;
+    int32_t index;
+    bool extended;
+    const char* piece;
+    const char* whole;
+  };
+  for (const auto& [name, index, extended, piece, whole] : std::initializer_list<Case>{
+           {"filename", -1, false, "=?UTF-8?B?44GC?=", "=?UTF-8?B?44GC?="},
+           {"filename=", -1, false, "=?UTF-8?B?44GC?=", "=?UTF-8?B?44GC?="},
+           {"part", -1, false, "none", "ab;c"},
+           {"part", 1, false, "b;c", "ab;c"},
+           {"x", -1, true, "UTF-8''%41", "none"},
+           {"y", 1, true, "%42", "none"},
+       }) {
+    EXPECT_EQ(CMIMEEntity::GetParameterRaw(value, name, index, extended).value_or("none"), piece);
+    EXPECT_EQ(mail.GetHeaderParameter("Content-Disposition", name).value_or("none"), whole);
+  }
+  size_t position = 0;
+  EXPECT_EQ(mail.GetParameterValue("Content-Disposition", "filename", &position), HString("あ"));
+  EXPECT_EQ(mail.GetHeaderParameter("Content-Disposition", "filename", &position), "second");
+  EXPECT_FALSE(mail.GetHeaderParameter("Content-Disposition", "filename", &position));
+}
+
 }  // namespace

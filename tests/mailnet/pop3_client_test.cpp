@@ -112,6 +112,10 @@ TEST(Pop3Client, TakesNoListThatLacksMessages) {
   EXPECT_EQ(client.List(), nullptr);
   EXPECT_FALSE(client.Retrieve(2, file));
   EXPECT_EQ(client.GetLastError(), kPop3NoReply);
+  client.ClearAccount();
+  EXPECT_FALSE(client.Retrieve(0, file)) << "it is nobody's mail any more";
+  EXPECT_FALSE(client.CheckServer(false));
+  EXPECT_EQ(client.GetLastError(), kMailBadSetting);
 }
 
 }  // namespace

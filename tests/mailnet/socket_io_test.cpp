@@ -52,6 +52,24 @@ TEST(SocketIO, PutsRepliesTogetherThatArriveInPieces) {
   EXPECT_EQ(connection.GetReply(), "250-first\r\n250 second\r\n");
 }
 
+TEST(SocketIO, CollectsAMessageUntilItIsSent) {
+  ScriptedServer server({"", ""});
+  CSocketIO connection;
+  ASSERT_TRUE(connection.ConnectDirect("127.0.0.1", server.GetPort()));
+  EXPECT_TRUE(connection.AppendMessage("ab") && connection.AppendMessage("c"));
+  EXPECT_EQ(connection.GetMessageLength(), 3u);
+  EXPECT_TRUE(connection.FlushMessage());
+  EXPECT_EQ(connection.GetMessageLength(), 0u);
+  connection.Close();
+  EXPECT_EQ(server.GetHeard(), "abc");
+}
+
+TEST(SocketIO, TellsNamesFromDottedAddresses) {
+  for (const char* name : {"", "mail.example", "192.0.2", "192.0.2.256", "::1", "192.0.2.1 "})
+    EXPECT_TRUE(IsNotDottedAddress(name)) << name;
+  EXPECT_FALSE(IsNotDottedAddress("192.0.2.1"));
+}
+
 TEST(SocketIO, TellsWhyThereIsNoConnection) {
   CSocketIO connection;
   EXPECT_FALSE(connection.Write("x"));
