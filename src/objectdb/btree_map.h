@@ -69,6 +69,8 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   bool SeekKey(Cursor& cursor, const HValue& key, uint32_t oid = 0);
   // The same for the map's own walk.
   bool SeekKey(const HValue& key, uint32_t oid = 0) { return SeekKey(walk_, key, oid); }
+  // The entry that this walk has come to. HToolsException 1 when there is none.
+  const Item& GetCurrentObject();
 
   bool IsReverse() const { return reverse_; }
   void SetReverse(bool reverse) { reverse_ = reverse; }
@@ -293,6 +295,12 @@ template <class Item>
 bool HBTreeMap<Item>::Detach(const HValue& key, HObject* object) {
   const HPersist* member = AsNeighbour(object);
   return member && !QueryRelationPart(this) && TakeEntry(MakeItem(key), member->GetOID());
+}
+
+template <class Item>
+const Item& HBTreeMap<Item>::GetCurrentObject() {
+  if (const Item* item = walk_.Get()) return *item;
+  throw HToolsException(1);
 }
 
 template <class Item>

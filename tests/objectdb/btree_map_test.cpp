@@ -219,6 +219,7 @@ TEST(BTreeMap, FreesWhatItsWalkHasPassed) {
   HObjectPointer variable;  // as a page's loop has it
   map->GetIterator();
   map->SeekKey(90);
+  EXPECT_EQ(map->GetCurrentObject().key, 90u);
   while (map->HasNext()) {
     variable.Set(map->Next());
     ASSERT_NE(variable.Get(), nullptr);
@@ -226,6 +227,7 @@ TEST(BTreeMap, FreesWhatItsWalkHasPassed) {
     if (oids.size() == 10) remembered = variable;
   }
   EXPECT_EQ(oids.size(), 90u);
+  EXPECT_THROW(map->GetCurrentObject(), HToolsException);
   EXPECT_NE(used.Get(), nullptr);
   EXPECT_NE(remembered.Get(), nullptr);
   database.reads = 0;
