@@ -2,12 +2,14 @@
 //   ninja -C build benchmark_object_stores && build/benchmarks/object_stores
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <string>
 #include <vector>
 
+#include "foundation/memory_pool.h"
 #include "objectdb/class_registry.h"
 #include "objectdb/number_maps.h"
 #include "objectdb/sqlite_database.h"
@@ -32,6 +34,11 @@ void FillEvent(HTarget& event, int32_t number) {
 class Store {
  public:
   Store() {
+    // As in every request; and the heap keeps its pages, so that no run pays for getting them
+    // again.
+    sqlite3_config(SQLITE_CONFIG_MALLOC, &kSqliteMemory);
+    mallopt(M_MMAP_THRESHOLD, 1 << 30);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
     RegisterObjectDatabaseClasses();
     HSQLiteDatabase::SetFinalCommitPhase(true);
     char name[] = "/tmp/benchmark-XXXXXX";

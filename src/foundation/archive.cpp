@@ -30,7 +30,24 @@ void SetArchiveStringLimit(int32_t limit) { string_limit = limit; }
 bool GetArchiveChecks() { return checks; }
 void SetArchiveChecks(bool on) { checks = on; }
 
+std::string_view HArchive::ReadTextInPlace() {
+  constexpr int32_t kHead = 6;
+  if (limit_ - cursor_ < kHead) return {};
+  uint32_t first;
+  uint16_t upper_half;
+  std::memcpy(&first, cursor_, sizeof first);
+  std::memcpy(&upper_half, cursor_ + sizeof first, sizeof upper_half);
+  const uint32_t length = uint32_t{upper_half} << 16 | (first & 0xFFFF);
+  const bool is_allowed = string_limit < 0 || length <= static_cast<uint32_t>(string_limit);
+  if (first >> 16 != kTextMarker || !is_allowed || limit_ - cursor_ - kHead < length) return {};
+  const std::string_view text(cursor_ + kHead, length);
+  if (!IsValidUtf8(text)) return {};
+  cursor_ += text.empty() ? 0 : kHead + length;
+  return text;
+}
+
 HString HArchive::ReadString() {
+  if (const std::string_view text = ReadTextInPlace(); !text.empty()) return text;
   // The older form is a plain length, which never has the marker in its high half.
   const uint32_t first = ReadDWord();
   const bool is_marked = first >> 16 == kTextMarker;
@@ -39,12 +56,6 @@ HString HArchive::ReadString() {
   if (length <= 0) return HString();
   if (string_limit >= 0 && length > string_limit) return RefuseRead(), HString();
   if (checks && length > kLongestText) throw HToolsException(5);
-
-  const std::string_view next(cursor_, length <= limit_ - cursor_ ? size : 0);
-  if (is_marked && !next.empty() && IsValidUtf8(next)) {
-    cursor_ += length;
-    return next;
-  }
   if (length > GetRemaining()) return RefuseRead(), HString();
   if (is_marked) {
     HString text;
@@ -63,7 +74,8 @@ HString HArchive::ReadString() {
 }
 
 int32_t HArchive::ReadCount(int32_t item_size) {
-  const int32_t count = std::max(ReadLong(), 0);
+  const int32_t count = ReadLong();
+  if (count <= 0) return 0;
   if (int64_t{count} * item_size <= GetRemaining()) return count;
   RefuseRead();
   return 0;

@@ -72,6 +72,10 @@ class HArchive {
   virtual bool ReadMore(void* bytes, int32_t size) = 0;
   virtual bool WriteMore(const void* bytes, int32_t size) = 0;
 
+  // Reads a text of the present form that lies in memory, whole and valid. For any other, and for
+  // an empty one, it reads nothing and answers nothing.
+  std::string_view ReadTextInPlace();
+
   char* cursor_ = nullptr;
   char* limit_ = nullptr;
 

@@ -1,8 +1,11 @@
 #include "objectdb/class_registry.h"
 
 #include <algorithm>
+#include <cstring>
+#include <functional>
 #include <string_view>
-#include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "foundation/exception.h"
 
@@ -10,27 +13,57 @@ namespace {
 
 bool strict_creation = false;
 
-std::unordered_map<std::string_view, const HObjectRegisterBase*>& GetClasses() {
-  static std::unordered_map<std::string_view, const HObjectRegisterBase*> classes(256);
+// The classes by name, each in the slot that its name leads to or in the next free one. Every
+// process registers them all before it does anything else, so there is little to do for each.
+class ClassTable {
+ public:
+  const HObjectRegisterBase* Find(std::string_view name) { return Seek(name); }
+  void Set(const HObjectRegisterBase* entry) {
+    const HObjectRegisterBase*& slot = Seek(entry->GetClassName());
+    if (!slot) ++count_;
+    slot = entry;
+    if (count_ > slots_.size() / 2) Rebuild(slots_.size() * 2);
+  }
+  void Remove(std::string_view name) {
+    const HObjectRegisterBase*& slot = Seek(name);
+    if (std::exchange(slot, nullptr)) Rebuild(slots_.size());
+  }
+  const std::vector<const HObjectRegisterBase*>& GetSlots() const { return slots_; }
+
+ private:
+  // The slot of that name, or the free one where it belongs.
+  const HObjectRegisterBase*& Seek(std::string_view name) {
+    size_t slot = std::hash<std::string_view>()(name) % slots_.size();
+    while (slots_[slot] && slots_[slot]->GetClassName() != name) slot = (slot + 1) % slots_.size();
+    return slots_[slot];
+  }
+  void Rebuild(size_t size) {
+    count_ = 0;
+    for (const auto* entry : std::exchange(slots_, std::vector<const HObjectRegisterBase*>(size)))
+      if (entry) Set(entry);
+  }
+
+  std::vector<const HObjectRegisterBase*> slots_ = std::vector<const HObjectRegisterBase*>(512);
+  size_t count_ = 0;
+};
+
+ClassTable& GetClasses() {
+  static ClassTable classes;
   return classes;
 }
 
 }  // namespace
 
-void HObjectRegisterBase::Register(const HObjectRegisterBase* entry) {
-  // The key must be the text of the register that stays, so an earlier entry goes first.
-  Unregister(entry);
-  GetClasses().emplace(entry->GetClassName(), entry);
-}
+void HObjectRegisterBase::Register(const HObjectRegisterBase* entry) { GetClasses().Set(entry); }
 
 void HObjectRegisterBase::Unregister(const HObjectRegisterBase* entry) {
-  GetClasses().erase(entry->GetClassName());
+  GetClasses().Remove(entry->GetClassName());
 }
 
-HPersist* HObjectRegisterBase::CreateObjectByName(HDatabase* database, const char* class_name) {
-  const auto& classes = GetClasses();
-  const auto entry = classes.find(class_name ? class_name : "");
-  if (entry != classes.end()) return entry->second->CreateObject(database);
+HPersist* HObjectRegisterBase::CreateObjectByName(HDatabase* database,
+                                                  std::string_view class_name) {
+  const HObjectRegisterBase* entry = GetClasses().Find(class_name);
+  if (entry) return entry->CreateObject(database);
   if (strict_creation) throw HToolsException(6);
   return nullptr;
 }
@@ -40,6 +73,7 @@ bool HObjectRegisterBase::GetStrictCreation() { return strict_creation; }
 
 int32_t HObjectRegisterBase::LongestClassNameLength() {
   size_t longest = 0;
-  for (const auto& [name, entry] : GetClasses()) longest = std::max(longest, name.size());
+  for (const HObjectRegisterBase* entry : GetClasses().GetSlots())
+    if (entry) longest = std::max(longest, std::strlen(entry->GetClassName()));
   return static_cast<int32_t>(longest);
 }

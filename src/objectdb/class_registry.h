@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 class HDatabase;
 class HPersist;
@@ -23,7 +24,7 @@ class HObjectRegisterBase {
   // A new object of the class of exactly that name. When there is none: null, or HToolsException 6
   // where creation is strict. The store takes the object into its care: call
   // HDatabase::CreateObject.
-  static HPersist* CreateObjectByName(HDatabase* database, const char* class_name);
+  static HPersist* CreateObjectByName(HDatabase* database, std::string_view class_name);
 
   // Whether creating an object of an unknown class throws; off at the start.
   static void SetStrictCreation(bool strict);

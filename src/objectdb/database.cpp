@@ -26,7 +26,7 @@ bool HDatabase::SetNamedObject(HObject* object, const char* name) {
 bool HDatabase::RemoveNamedObject(const char* name) { return root_ && root_->RemoveObject(name); }
 
 HPersist* HDatabase::CreateObject(const char* class_name) {
-  return AdoptNew(HObjectRegisterBase::CreateObjectByName(this, class_name));
+  return AdoptNew(HObjectRegisterBase::CreateObjectByName(this, class_name ? class_name : ""));
 }
 
 HPersist* HDatabase::AdoptNew(HPersist* object) {
@@ -52,8 +52,8 @@ HPersist* HDatabase::RestoreObject(uint32_t oid, HDatabaseBuffer& record,
   if (size < kSmallestRecord || record.ReadLong() != size || record.ReadDWord() != oid) {
     return nullptr;
   }
-  const HString class_name = record.ReadName();
-  std::unique_ptr<HPersist> object(HObjectRegisterBase::CreateObjectByName(this, class_name));
+  std::unique_ptr<HPersist> object(
+      HObjectRegisterBase::CreateObjectByName(this, record.ReadName()));
   if (!object) return nullptr;
   object->ReadBody(record);
   object->oid_ = oid;

@@ -5,8 +5,12 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/memory_pool.h"
 #include "foundation/named_table.h"
 #include "foundation/string.h"
+
+// A text equal to that name. Names come again and again, and those that are equal share one buffer.
+HString ShareName(std::string_view name, uint32_t hash);
 
 // Members of an object by name, in the order in which they came. The case of ASCII letters is
 // ignored; a name keeps the spelling with which it was entered first.
@@ -29,15 +33,12 @@ class HNamedMembers {
   }
   bool Contains(std::string_view name) const { return Find(name) != nullptr; }
 
-  // The member's value; a new member at the end when there is none of that name. It shares the text
-  // of an HString.
-  template <class Name>
-  T& FindOrAdd(const Name& name) {
-    const std::string_view text = name;
-    const uint32_t hash = Hash(text);
-    const auto at = Locate(text, hash);
+  // The member's value; a new member at the end when there is none of that name.
+  T& FindOrAdd(std::string_view name) {
+    const uint32_t hash = Hash(name);
+    const auto at = Locate(name, hash);
     if (at != members_.end()) return at->value;
-    return members_.emplace_back(hash, HString(name), T()).value;
+    return members_.emplace_back(hash, ShareName(name, hash), T()).value;
   }
 
   bool Remove(std::string_view name) {
@@ -69,5 +70,5 @@ class HNamedMembers {
   }
 
   // Objects have few members, and a row of hashes is read faster than buckets are.
-  std::vector<Member> members_;
+  std::vector<Member, HPoolAllocator<Member>> members_;
 };

@@ -81,26 +81,9 @@ bool HDatabaseBuffer::WriteMore(const void* bytes, int32_t size) {
   return true;
 }
 
-HString HDatabaseBuffer::ReadName() {
-  constexpr int32_t kHead = 6;
-  constexpr uint32_t kShortHead[] = {0xFFFE0000, 0};  // the marker, and a length of up to 16 bits
-  constexpr uint32_t kLongestName = 32;
-  constexpr uint32_t kNames = 1024;
-  static HString* const names = new HString[kNames];  // each where its hash leads, the latest stays
-
-  uint32_t head[2] = {};
-  if (limit_ - cursor_ > kHead) std::memcpy(head, cursor_, kHead);
-  const uint32_t length = head[0] - kShortHead[0];
-  if (length > kLongestName || head[1] != kShortHead[1] || limit_ - cursor_ < kHead + int32_t(length))
-    return ReadString();
-  const std::string_view bytes(cursor_ + kHead, length);
-  uint32_t hash = 2166136261u;
-  for (const char c : bytes) hash = (hash ^ static_cast<unsigned char>(c)) * 16777619u;
-  HString& name = names[(hash ^ hash >> 16) % kNames];
-  if (name == bytes) {
-    cursor_ += kHead + length;
-  } else {
-    name = ReadString();
-  }
-  return name;
+std::string_view HDatabaseBuffer::ReadName() {
+  const std::string_view text = ReadTextInPlace();
+  if (!text.empty()) return text;
+  name_ = ReadString();
+  return name_;
 }

@@ -30,9 +30,9 @@ class HDatabaseBuffer final : public HArchive {
   // Gives up the memory, or the borrowed block.
   void Free();
 
-  // Reads a text that many records repeat, such as the name of a class or a property. Equal ones
-  // share one buffer.
-  HString ReadName();
+  // Reads a text without a copy of its own, where that is possible. It is valid until the next name
+  // is read, or the record's bytes go.
+  std::string_view ReadName();
 
   // What follows the cursor, and stepping over so many bytes of it.
   std::string_view GetRest() const { return {cursor_, static_cast<size_t>(limit_ - cursor_)}; }
@@ -60,4 +60,5 @@ class HDatabaseBuffer final : public HArchive {
 
   char* begin_ = nullptr;
   bool borrowed_ = false;
+  HString name_;  // the latest one that had to be converted
 };

@@ -113,10 +113,7 @@ HNamedMembers<HValue>& HStoredProperties::Unpack() const {
 
 void HStoredProperties::ReadMembers(HDatabaseBuffer& buffer, int32_t count) const {
   members_.Reserve(count);
-  for (; count > 0; --count) {
-    const HString name = buffer.ReadName();
-    members_.FindOrAdd(name).Read(buffer);
-  }
+  for (; count > 0; --count) members_.FindOrAdd(buffer.ReadName()).Read(buffer);
 }
 
 void HStoredProperties::Read(HDatabaseBuffer& buffer) {

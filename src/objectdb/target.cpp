@@ -26,9 +26,7 @@ HView HTarget::GetInterface(HInterfaceKind kind) {
   return kind == HInterfaceKind::kTarget ? HView(this) : HPersist::GetInterface(kind);
 }
 
-HValue HTarget::GetProperty(const char* name) {
-  return properties_.Get(ToView(name));
-}
+HValue HTarget::GetProperty(const char* name) { return properties_.Get(ToView(name)); }
 
 void HTarget::SetProperty(const char* name, const HValue& value) {
   if (value.IsEmpty()) {
@@ -158,10 +156,7 @@ void HTarget::ReadBody(HDatabaseBuffer& buffer) {
   properties_.Read(buffer);
   int32_t count = buffer.ReadCount(kSmallestChild);
   children_.Reserve(count);
-  for (; count > 0; --count) {
-    const HString name = buffer.ReadName();
-    children_.FindOrAdd(name).Read(buffer);
-  }
+  for (; count > 0; --count) children_.FindOrAdd(buffer.ReadName()).Read(buffer);
   count = buffer.ReadCount(kSmallestRelation);
   relations_.Reserve(count);
   for (; count > 0; --count) {
