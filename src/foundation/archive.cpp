@@ -31,18 +31,12 @@ bool GetArchiveChecks() { return checks; }
 void SetArchiveChecks(bool on) { checks = on; }
 
 std::string_view HArchive::ReadTextInPlace() {
-  constexpr int32_t kHead = 6;
-  if (limit_ - cursor_ < kHead) return {};
-  uint32_t first;
-  uint16_t upper_half;
-  std::memcpy(&first, cursor_, sizeof first);
-  std::memcpy(&upper_half, cursor_ + sizeof first, sizeof upper_half);
-  const uint32_t length = uint32_t{upper_half} << 16 | (first & 0xFFFF);
-  const bool is_allowed = string_limit < 0 || length <= static_cast<uint32_t>(string_limit);
-  if (first >> 16 != kTextMarker || !is_allowed || limit_ - cursor_ - kHead < length) return {};
-  const std::string_view text(cursor_ + kHead, length);
-  if (!IsValidUtf8(text)) return {};
-  cursor_ += text.empty() ? 0 : kHead + length;
+  if (limit_ - cursor_ < kTextHeadSize) return {};
+  const int64_t length = ReadTextHead(cursor_);
+  if (length <= 0 || length > limit_ - cursor_ - kTextHeadSize) return {};
+  const std::string_view text(cursor_ + kTextHeadSize, static_cast<size_t>(length));
+  if ((string_limit >= 0 && length > string_limit) || !IsValidUtf8(text)) return {};
+  cursor_ += kTextHeadSize + length;
   return text;
 }
 

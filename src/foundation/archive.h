@@ -7,6 +7,17 @@
 
 #include "foundation/string.h"
 
+// A stored text of the present form: six bytes that tell its length, and its own bytes. This is the
+// length that such six bytes tell, or -1 when they begin a text of the older form.
+constexpr int32_t kTextHeadSize = 6;
+inline int64_t ReadTextHead(const char* head) {
+  uint32_t first;  // the length's lower half and a marker
+  uint16_t upper_half;
+  std::memcpy(&first, head, sizeof first);
+  std::memcpy(&upper_half, head + sizeof first, sizeof upper_half);
+  return first >> 16 == 0xFFFE ? int64_t{upper_half} << 16 | (first & 0xFFFF) : -1;
+}
+
 // What stored objects, values and lists are written to and read from: a row of typed fields,
 // little-endian, without padding.
 //

@@ -25,6 +25,7 @@ class HNamedMembers {
 
   // The member's value, or null. Valid until a member is added or removed.
   T* Find(std::string_view name) {
+    if (members_.empty()) return nullptr;
     const auto at = Locate(name, Hash(name));
     return at == members_.end() ? nullptr : &at->value;
   }

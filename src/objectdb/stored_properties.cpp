@@ -48,10 +48,12 @@ class Scanner {
     return Skip(size);
   }
   bool SkipText(std::string_view& text) {
-    uint16_t head[3];  // the length's low half, a marker, its high half
-    if (!Take(head, sizeof head) || head[1] != 0xFFFE) return false;
-    text = rest_.substr(0, size_t{head[2]} << 16 | head[0]);
-    return Skip(size_t{head[2]} << 16 | head[0]);
+    if (rest_.size() < kTextHeadSize) return false;
+    const int64_t length = ReadTextHead(rest_.data());
+    if (length < 0) return false;
+    rest_.remove_prefix(kTextHeadSize);
+    text = rest_.substr(0, static_cast<size_t>(length));
+    return Skip(static_cast<size_t>(length));
   }
 
   std::string_view rest_;
