@@ -3,9 +3,12 @@
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -44,22 +47,15 @@ class Store {
     char name[] = "/tmp/benchmark-XXXXXX";
     folder = mkdtemp(name);
     path = HString(folder + "/store");
-    HSQLiteDatabase store;
-    store.Create(path, HDatabase::kReadWrite);
-    auto* list = store.NewObject<HTreeSet>();
-    store.SetNamedObject(list, "Events");
-    for (int32_t i = 0; i < kObjectCount; ++i) {
-      HTarget* event = store.NewObject<HTarget>();
-      FillEvent(*event, i);
-      list->Add(event);
-      oids.push_back(event->GetOID());
+    oids.resize(kObjectCount);
+    std::iota(oids.begin(), oids.end(), 2);
+    // By a process of its own, so that the memory of this one stays as orderly as a request's.
+    if (const pid_t filler = fork()) {
+      waitpid(filler, nullptr, 0);
+    } else {
+      Fill();
+      _exit(0);
     }
-    auto* map = store.NewObject<HDWordMap>();
-    store.SetNamedObject(map, "Map");
-    for (int32_t key = 0; key < kKeyCount; ++key) {
-      map->AddLink(key, store.GetObject(oids[static_cast<size_t>(key % kObjectCount)]));
-    }
-    store.Commit();
   }
   ~Store() { std::filesystem::remove_all(folder); }
 
@@ -84,6 +80,23 @@ class Store {
   std::string folder;
   HString path;
   std::vector<uint32_t> oids;
+
+ private:
+  void Fill() const {
+    HSQLiteDatabase store;
+    store.Create(path, HDatabase::kReadWrite);
+    for (int32_t i = 0; i < kObjectCount; ++i) {
+      HTarget* event = store.NewObject<HTarget>();
+      FillEvent(*event, i);
+      event->MakePersistent();
+    }
+    auto* map = store.NewObject<HDWordMap>();
+    store.SetNamedObject(map, "Map");
+    for (int32_t key = 0; key < kKeyCount; ++key) {
+      map->AddLink(key, store.GetObject(oids[static_cast<size_t>(key % kObjectCount)]));
+    }
+    store.Commit();
+  }
 };
 
 const Store& GetStore() {
