@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <limits>
+#include <optional>
 #include <system_error>
 
 #include "foundation/archive.h"
@@ -29,6 +30,19 @@ double ParseDouble(std::string_view text) {
   if (text.empty() || (!IsAsciiDigit(text[0]) && text[0] != '.')) return 0;
   double number = 0;
   std::from_chars(text.data(), text.data() + text.size(), number);
+  return is_negative ? -number : number;
+}
+
+// The number that a whole text is, when it is an integer as StrIsInteger takes it.
+std::optional<int32_t> ReadInteger(std::string_view text) {
+  const bool is_negative = text.starts_with('-');
+  const std::string_view digits = text.substr(is_negative ? 1 : 0);
+  if (digits.empty() || digits.size() > 9 || (digits[0] == '0' && text != "0")) return {};
+  int32_t number = 0;
+  for (const char digit : digits) {
+    if (!IsAsciiDigit(digit)) return {};
+    number = number * 10 + (digit - '0');
+  }
   return is_negative ? -number : number;
 }
 
@@ -61,6 +75,7 @@ HString FormatNumber(std::string_view prefix, int32_t number) {
 void HValue::Parse(const char* text, int32_t length) {
   const std::string_view view(text ? text : "",
                               text ? static_cast<size_t>(std::max(length, 0)) : 0);
+  if (const std::optional<int32_t> number = ReadInteger(view)) return SetLong(*number);
   if (BeginsWithNumber(view.substr(std::min(view.size(), size_t{3})))) {
     const std::string_view prefix = view.substr(0, 3);
     const std::string_view numbers = view.substr(3);
@@ -85,11 +100,6 @@ void HValue::Parse(const char* text, int32_t length) {
       return SetDateTime(
           HDateTime(moment[0], moment[1], moment[2], moment[3], moment[4], moment[5]));
     }
-  }
-  if (StrIsInteger(view)) {
-    int32_t number = 0;
-    std::from_chars(view.data(), view.data() + view.size(), number);
-    return SetLong(number);
   }
   *this = HValue(view);
 }
@@ -251,11 +261,7 @@ void HValue::Read(HArchive& archive) {
   type_ = static_cast<Type>(type);
 }
 
-bool StrIsInteger(std::string_view text) {
-  if (text == "0") return true;
-  if (text.starts_with('-')) text.remove_prefix(1);
-  return IsDigits(text) && text.size() <= 9 && text[0] != '0';
-}
+bool StrIsInteger(std::string_view text) { return ReadInteger(text).has_value(); }
 
 bool StrIsDecimal(std::string_view text) {
   constexpr size_t kLongest = 14;
