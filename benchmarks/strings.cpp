@@ -41,15 +41,23 @@ void FillList(benchmark::State& state) {
 BENCHMARK(FillList<HString>);
 BENCHMARK(FillList<std::string>);
 
+// The compiler must not know what is looked for: it would search by itself.
+template <typename Search>
+void Find(benchmark::State& state, const Search& search) {
+  const char* wanted = "room";
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(wanted);
+    benchmark::DoNotOptimize(search(wanted));
+  }
+}
+
 void FindInText(benchmark::State& state) {
-  const HString text(kSubject);
-  for (auto _ : state) benchmark::DoNotOptimize(text.Find("room"));
+  Find(state, [text = HString(kSubject)](const char* wanted) { return text.Find(wanted); });
 }
 BENCHMARK(FindInText);
 
 void FindInStandardString(benchmark::State& state) {
-  const std::string text(kSubject);
-  for (auto _ : state) benchmark::DoNotOptimize(text.find("room"));
+  Find(state, [text = std::string(kSubject)](const char* wanted) { return text.find(wanted); });
 }
 BENCHMARK(FindInStandardString);
 
