@@ -83,6 +83,18 @@ TEST(Charset, RecognisesUnknownBytes) {
   }
 }
 
+TEST(Charset, SeesBadBytesWhereverTheyStand) {
+  for (size_t length = 1; length < 20; ++length) {
+    const std::string ascii(length, 'a');
+    EXPECT_TRUE(IsValidUtf8(ascii));
+    for (size_t i = 0; i < length; ++i) {
+      EXPECT_TRUE(IsValidUtf8(std::string(ascii).replace(i, 1, "あ")));
+      for (const char* bad : {"\x82", "\xE3\x81"})
+        EXPECT_FALSE(IsValidUtf8(std::string(ascii).replace(i, 1, bad))) << i << " of " << length;
+    }
+  }
+}
+
 TEST(Charset, RepairsOnlyWhatIsNotUtf8) {
   HString text = "aあ";
   const char* const buffer = text.GetText();

@@ -146,4 +146,24 @@ TEST(ClassRegistry, KnowsClassesByTheirExactNames) {
   EXPECT_NE(AsTarget(store.CreateObject("Object")), nullptr);
 }
 
+TEST(ClassRegistry, FindsEachOfManyClassesWhileOthersComeAndGo) {
+  struct Numbered final : HObjectRegisterBase {
+    HPersist* CreateObject(HDatabase* database) const override { return new HTarget(database); }
+    const char* GetClassName() const override { return name.c_str(); }
+    std::string name;
+  };
+  MemoryDatabase store;
+  std::vector<Numbered> classes(1000);
+  for (size_t i = 0; i < classes.size(); ++i) {
+    classes[i].name = "Class" + std::to_string(i);
+    HObjectRegisterBase::Register(&classes[i]);
+  }
+  for (const Numbered& entry : classes) {
+    EXPECT_NE(store.CreateObject(entry.GetClassName()), nullptr) << entry.name;
+    HObjectRegisterBase::Unregister(&entry);
+    EXPECT_EQ(store.CreateObject(entry.GetClassName()), nullptr) << entry.name;
+  }
+  EXPECT_NE(store.CreateObject("Object"), nullptr);
+}
+
 }  // namespace
