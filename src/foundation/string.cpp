@@ -83,7 +83,8 @@ char* HBasicString<Kind, Char>::GetBuffer(int length) {
 
 template <int Kind, class Char>
 void HBasicString<Kind, Char>::ReleaseBuffer(int length) {
-  SetLength(length >= 0 || !data_ ? std::max(length, 0) : static_cast<int>(strnlen(data_, GetCapacity() - 1)));
+  SetLength(length >= 0 || !data_ ? std::max(length, 0)
+                                  : static_cast<int>(strnlen(data_, GetCapacity() - 1)));
 }
 
 template <int Kind, class Char>
@@ -159,7 +160,8 @@ std::u16string HBasicString<Kind, Char>::ToUnicodeString() const {
     UChar32 code_point;
     U8_NEXT_OR_FFFD(text, i, GetLength(), code_point);
     if (U_IS_SUPPLEMENTARY(code_point)) result += static_cast<char16_t>(U16_LEAD(code_point));
-    result += static_cast<char16_t>(U_IS_SUPPLEMENTARY(code_point) ? U16_TRAIL(code_point) : code_point);
+    result +=
+        static_cast<char16_t>(U_IS_SUPPLEMENTARY(code_point) ? U16_TRAIL(code_point) : code_point);
   }
   return result;
 }
@@ -288,7 +290,8 @@ Char HBasicString<Kind, Char>::GetCodePointAt(int index) const {
   const int count = kIsText ? Utf8Length(lead) : 1;
   if (count == 1) return kIsText && Utf8IsTrail(lead) ? 0 : static_cast<Char>(lead);
   int code_point = lead & (0x7F >> count);
-  for (int i = 1; i < count && index + i < GetLength(); ++i) code_point = code_point << 6 | (data_[index + i] & 0x3F);
+  for (int i = 1; i < count && index + i < GetLength(); ++i)
+    code_point = code_point << 6 | (data_[index + i] & 0x3F);
   return static_cast<Char>(code_point);
 }
 
@@ -373,7 +376,8 @@ HBasicString<Kind, Char> HBasicString<Kind, Char>::SpanExcluding(const char* set
 }
 
 template <int Kind, class Char>
-int HBasicString<Kind, Char>::FormatV(const char* format, std::span<const HFormatArgument> arguments) {
+int HBasicString<Kind, Char>::FormatV(const char* format,
+                                      std::span<const HFormatArgument> arguments) {
   std::string text;
   text.reserve(250);
   FormatText(text, format ? format : "", arguments);
@@ -382,7 +386,8 @@ int HBasicString<Kind, Char>::FormatV(const char* format, std::span<const HForma
 }
 
 template <int Kind, class Char>
-int HBasicString<Kind, Char>::AppendFormatV(const char* format, std::span<const HFormatArgument> arguments) {
+int HBasicString<Kind, Char>::AppendFormatV(const char* format,
+                                            std::span<const HFormatArgument> arguments) {
   std::string text;
   text.reserve(250);
   FormatText(text, format ? format : "", arguments);
@@ -454,12 +459,14 @@ int HBasicString<Kind, Char>::FindOneOf(const char* set, int start) const {
 
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::ReverseFind(const char* text, int end) const {
-  return (kIsText ? StrReverseFindSub : StrReverseFindSubBytes)(end, data_, GetLength(), text, -1, false);
+  return (kIsText ? StrReverseFindSub : StrReverseFindSubBytes)(end, data_, GetLength(), text, -1,
+                                                                false);
 }
 
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::ReverseFindNoCase(const char* text, int end) const {
-  return (kIsText ? StrReverseFindSub : StrReverseFindSubBytes)(end, data_, GetLength(), text, -1, true);
+  return (kIsText ? StrReverseFindSub : StrReverseFindSubBytes)(end, data_, GetLength(), text, -1,
+                                                                true);
 }
 
 template <int Kind, class Char>
@@ -493,7 +500,8 @@ int HBasicString<Kind, Char>::ReplaceAll(std::string_view old_bytes, std::string
 }
 
 template <int Kind, class Char>
-int HBasicString<Kind, Char>::Replace(const char* old_text, int old_length, const char* new_text, int new_length) {
+int HBasicString<Kind, Char>::Replace(const char* old_text, int old_length, const char* new_text,
+                                      int new_length) {
   return new_text ? ReplaceAll(ViewOf(old_text, old_length), ViewOf(new_text, new_length)) : 0;
 }
 
@@ -501,11 +509,13 @@ template <int Kind, class Char>
 int HBasicString<Kind, Char>::ReplaceChar(Char old_character, Char new_character) {
   const Encoded old_bytes(old_character), new_bytes(new_character);
   if (old_character == new_character || new_bytes.View().empty()) return 0;
-  if (!old_bytes.IsOneByte() || !new_bytes.IsOneByte()) return ReplaceAll(old_bytes.View(), new_bytes.View());
+  if (!old_bytes.IsOneByte() || !new_bytes.IsOneByte())
+    return ReplaceAll(old_bytes.View(), new_bytes.View());
   const auto count = std::count(begin(), end(), static_cast<char>(old_character));
   if (count) {
     char* const text = GetBuffer();
-    std::replace(text, text + GetLength(), static_cast<char>(old_character), static_cast<char>(new_character));
+    std::replace(text, text + GetLength(), static_cast<char>(old_character),
+                 static_cast<char>(new_character));
   }
   return static_cast<int>(count);
 }
@@ -523,5 +533,9 @@ int HBasicString<Kind, Char>::RemoveChar(Char character) {
 template class HBasicString<1, int>;
 template class HBasicString<0, char>;
 
-std::ostream& operator<<(std::ostream& stream, const HString& text) { return stream << text.View(); }
-std::ostream& operator<<(std::ostream& stream, const HByteString& text) { return stream << text.View(); }
+std::ostream& operator<<(std::ostream& stream, const HString& text) {
+  return stream << text.View();
+}
+std::ostream& operator<<(std::ostream& stream, const HByteString& text) {
+  return stream << text.View();
+}

@@ -2,15 +2,16 @@
 //
 // HString is text: UTF-8 inside, its characters code points. Positions and lengths are bytes, but
 // whatever cuts, inserts or removes moves its positions so that no character is ever split.
-// HByteString holds bytes: text in other encodings and raw data. The same operations, nothing moved.
+// HByteString holds bytes: text in other encodings and raw data. The same operations, nothing
+// moved.
 //
 // Both are values. A copy shares the text and costs an increment; the first write to a shared text
-// makes a copy of its own. A string is a single pointer, null when nothing was ever assigned, and may
-// be moved in memory bytewise. One thread only.
+// makes a copy of its own. A string is a single pointer, null when nothing was ever assigned, and
+// may be moved in memory bytewise. One thread only.
 //
 // Everywhere: a length of -1 means "up to the NUL"; a null text is an empty one; an argument may
-// point into the string itself. Positions outside the text are no errors but where an operation says
-// so. HBadAllocException leaves the string as it was.
+// point into the string itself. Positions outside the text are no errors but where an operation
+// says so. HBadAllocException leaves the string as it was.
 #pragma once
 
 #include <algorithm>
@@ -31,7 +32,8 @@ template <class T>
 concept StandardText =
     std::convertible_to<const T&, std::string_view> && !std::convertible_to<const T&, const char*>;
 
-// What strings without a buffer show; its size stays unknown, or compilers warn of every `GetText() + n`.
+// What strings without a buffer show; its size stays unknown, or compilers warn of every `GetText()
+// + n`.
 extern const char kSharedEmptyText[];
 
 // Kind 1 is text, its Char a code point; kind 0 is bytes.
@@ -44,7 +46,9 @@ class HBasicString {
   HBasicString(const char* text) { Assign(text); }
   HBasicString(const char* text, int length) { Assign(text, length); }
   template <StandardText T>
-  HBasicString(const T& text) { AssignBytes(text); }
+  HBasicString(const T& text) {
+    AssignBytes(text);
+  }
   // Empty, with room for `capacity` bytes.
   explicit HBasicString(int capacity) { PrepareBuffer(capacity, false, false); }
   HBasicString(const HBasicString& other) : data_(other.data_) {
@@ -60,7 +64,9 @@ class HBasicString {
   }
   HBasicString& operator=(const char* text) { return Assign(text), *this; }
   template <StandardText T>
-  HBasicString& operator=(const T& text) { return AssignBytes(text), *this; }
+  HBasicString& operator=(const T& text) {
+    return AssignBytes(text), *this;
+  }
 
   // The text itself
   int GetLength() const { return data_ ? GetHeader()->length : 0; }
@@ -105,7 +111,9 @@ class HBasicString {
     data_ = data;
   }
   template <StandardText T>
-  void Assign(const T& text) { AssignBytes(text); }
+  void Assign(const T& text) {
+    AssignBytes(text);
+  }
   void AssignChar(Char character);
   void AssignUnicode(std::u16string_view text);
   std::u16string ToUnicodeString() const;
@@ -113,29 +121,41 @@ class HBasicString {
   // These return the new length. A code point that UTF-8 cannot hold adds nothing.
   int Append(const char* text, int length = -1) {
     if (!text || !*text) return GetLength();
-    return AppendBytes(length < 0 ? std::string_view(text) : std::string_view(text, static_cast<size_t>(length)));
+    return AppendBytes(length < 0 ? std::string_view(text)
+                                  : std::string_view(text, static_cast<size_t>(length)));
   }
   int Append(const HBasicString& other) { return AppendBytes(other.View()); }
   template <StandardText T>
-  int Append(const T& text) { return AppendBytes(text); }
+  int Append(const T& text) {
+    return AppendBytes(text);
+  }
   int AppendChar(Char character);
   int Insert(int index, const char* text, int length = -1);
-  int Insert(int index, const HBasicString& other) { return Insert(index, other.GetText(), other.GetLength()); }
+  int Insert(int index, const HBasicString& other) {
+    return Insert(index, other.GetText(), other.GetLength());
+  }
   int InsertChar(int index, Char character);
 
   HBasicString& operator+=(const HBasicString& other) { return AppendBytes(other.View()), *this; }
   HBasicString& operator+=(const char* text) { return Append(text), *this; }
-  HBasicString& operator+=(char character) { return AppendChar(static_cast<unsigned char>(character)), *this; }
+  HBasicString& operator+=(char character) {
+    return AppendChar(static_cast<unsigned char>(character)), *this;
+  }
   template <StandardText T>
-  HBasicString& operator+=(const T& text) { return AppendBytes(text), *this; }
+  HBasicString& operator+=(const T& text) {
+    return AppendBytes(text), *this;
+  }
   template <std::integral T>
-  HBasicString& operator+=(T number) = delete;  // a number is no character: AppendChar or AppendFormat
+  HBasicString& operator+=(T number) =
+      delete;  // a number is no character: AppendChar or AppendFormat
 
   friend HBasicString operator+(HBasicString a, const HBasicString& b) { return a += b, a; }
   friend HBasicString operator+(HBasicString a, const char* b) { return a += b, a; }
   friend HBasicString operator+(HBasicString a, char b) { return a += b, a; }
   template <StandardText T>
-  friend HBasicString operator+(HBasicString a, const T& b) { return a += b, a; }
+  friend HBasicString operator+(HBasicString a, const T& b) {
+    return a += b, a;
+  }
   template <std::integral T>
   friend HBasicString operator+(HBasicString a, T b) = delete;
 
@@ -163,7 +183,9 @@ class HBasicString {
   // The byte at `index`; the closing NUL can be read as well. Throws HInvalidArgumentException
   // outside the buffer.
   char GetAt(int index) const;
-  char GetAtOrZero(int index) const { return index >= 0 && index < GetCapacity() ? data_[index] : '\0'; }
+  char GetAtOrZero(int index) const {
+    return index >= 0 && index < GetCapacity() ? data_[index] : '\0';
+  }
   char operator[](std::integral auto index) const { return GetAt(static_cast<int>(index)); }
   // The first byte, or 0.
   char GetFirstChar() const { return *GetText(); }
@@ -224,11 +246,19 @@ class HBasicString {
   }
   friend bool operator==(const HBasicString& a, const char* b) { return a.View() == (b ? b : ""); }
   template <StandardText T>
-  friend bool operator==(const HBasicString& a, const T& b) { return a.View() == std::string_view(b); }
-  friend std::strong_ordering operator<=>(const HBasicString& a, const HBasicString& b) { return a.View() <=> b.View(); }
-  friend std::strong_ordering operator<=>(const HBasicString& a, const char* b) { return a.View() <=> std::string_view(b ? b : ""); }
+  friend bool operator==(const HBasicString& a, const T& b) {
+    return a.View() == std::string_view(b);
+  }
+  friend std::strong_ordering operator<=>(const HBasicString& a, const HBasicString& b) {
+    return a.View() <=> b.View();
+  }
+  friend std::strong_ordering operator<=>(const HBasicString& a, const char* b) {
+    return a.View() <=> std::string_view(b ? b : "");
+  }
   template <StandardText T>
-  friend std::strong_ordering operator<=>(const HBasicString& a, const T& b) { return a.View() <=> std::string_view(b); }
+  friend std::strong_ordering operator<=>(const HBasicString& a, const T& b) {
+    return a.View() <=> std::string_view(b);
+  }
 
   // Searching: the byte position of the first match at or after `start`, or -1.
   int Find(const char* text, int start = 0) const;
@@ -242,14 +272,18 @@ class HBasicString {
   int ReverseFindChar(Char character, int end = -1) const;
   int ReverseFindCharNoCase(Char character, int end = -1) const;
 
-  // Replacing and removing every occurrence, from left to right, what was put in not searched again.
-  // These return how many there were.
+  // Replacing and removing every occurrence, from left to right, what was put in not searched
+  // again. These return how many there were.
   int Replace(const char* old_text, int old_length, const char* new_text, int new_length);
-  int Replace(const char* old_text, const char* new_text) { return Replace(old_text, -1, new_text, -1); }
+  int Replace(const char* old_text, const char* new_text) {
+    return Replace(old_text, -1, new_text, -1);
+  }
   int ReplaceChar(Char old_character, Char new_character);
   int Remove(const char* text, int length = -1);
   int RemoveChar(Char character);
-  HBasicString& operator-=(const HBasicString& text) { return Remove(text.GetText(), text.GetLength()), *this; }
+  HBasicString& operator-=(const HBasicString& text) {
+    return Remove(text.GetText(), text.GetLength()), *this;
+  }
   HBasicString& operator-=(const char* text) { return Remove(text), *this; }
   HBasicString& operator-=(Char character) { return RemoveChar(character), *this; }
 
@@ -295,7 +329,9 @@ class HBasicString {
   // Puts `bytes` in the place of what stands from `start` to `end`; returns the new length.
   int ReplaceBytes(int start, int end, std::string_view bytes);
   int ReplaceAll(std::string_view old_bytes, std::string_view new_bytes);
-  bool PointsInside(const char* text) const { return data_ && text >= data_ && text < data_ + GetCapacity(); }
+  bool PointsInside(const char* text) const {
+    return data_ && text >= data_ && text < data_ + GetCapacity();
+  }
   // To the start of the character that holds the byte at `index`, and to the end of the one that
   // holds the byte before it. Bytes stay where they are.
   int MoveBack(int index) const;

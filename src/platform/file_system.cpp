@@ -145,7 +145,8 @@ std::error_code File::Open(const std::string& path, const OpenMode& mode) {
   if (mode.creation != Creation::kNever) flags |= O_CREAT;
   if (mode.creation == Creation::kNew) flags |= O_EXCL;
   if (mode.append) flags |= O_APPEND;
-  const mode_t permissions = (mode.read_only_file ? 0444 : 0666) & (mode.private_file ? 0700 : 0777);
+  const mode_t permissions =
+      (mode.read_only_file ? 0444 : 0666) & (mode.private_file ? 0700 : 0777);
 
   for (;;) {
     File file(Uninterrupted([&] { return open(path.c_str(), flags, permissions); }));

@@ -30,8 +30,7 @@ std::string ReadInstallationKey() {
   std::string key;
   if (platform::ReadWholeFile(path, key)) {
     MakePrivateDirectory(folder);
-    const std::error_code error =
-        platform::CreatePrivateFile(path, platform::RandomHex(kKeySize));
+    const std::error_code error = platform::CreatePrivateFile(path, platform::RandomHex(kKeySize));
     if (error && error != std::errc::file_exists) ThrowFileException(error);
     platform::ReadWholeFile(path, key);
   }

@@ -9,10 +9,10 @@
 #include <filesystem>
 #include <string>
 
+#include "../temp_directory.h"
 #include "foundation/date_time.h"
 #include "foundation/file.h"
 #include "foundation/request_context.h"
-#include "../temp_directory.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/exception.h"
 #include "../temp_directory.h"
+#include "foundation/exception.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "../temp_directory.h"
 #include "foundation/exception.h"
 #include "memory_archive.h"
-#include "../temp_directory.h"
 
 namespace {
 

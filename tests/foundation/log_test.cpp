@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "../temp_directory.h"
 #include "foundation/date_time.h"
 #include "platform/environment.h"
-#include "../temp_directory.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 
 #include <vector>
 
+#include "../temp_directory.h"
 #include "foundation/request_context.h"
 #include "platform/environment.h"
-#include "../temp_directory.h"
 
 namespace {
 
@@ -62,8 +62,8 @@ TEST_F(OperationLog, WritesWhatTheSettingsAskFor) {
                              ",3000000000,\"\x8E\x52\x93\x63,\r\nERROR,forged\","
                              "\"mobigate?p=vsfl&a=****&Password=****&q=a,b\",192.0.2.1,";
   EXPECT_EQ(written, "NOTIFY,Cabinet,FileRemove," + common + "\"say \"\"&#233;\"\"\"\r\n" +
-                         "ERROR,Trash,Empty," + common + "\r\n" + "WARN,Mail,FileRemove," +
-                         common + "\r\n");
+                         "ERROR,Trash,Empty," + common + "\r\n" + "WARN,Mail,FileRemove," + common +
+                         "\r\n");
 }
 
 TEST_F(OperationLog, KeepsEveryLineOfProcessesThatWriteAtOnce) {

@@ -168,7 +168,7 @@ TEST(String, KnowsASingleCharacter) {
     int character;
     bool equal;
   } cases[] = {{"あ", 0x3042, true}, {"ああ", 0x3042, false}, {"a", 'a', true},
-               {"ab", 'a', false},   {"", 0xD800, false},    {"", 'a', false}};
+               {"ab", 'a', false},   {"", 0xD800, false},     {"", 'a', false}};
   for (const auto& [text, character, equal] : cases)
     EXPECT_EQ(HString(text).EqualsChar(character), equal) << text;
 }

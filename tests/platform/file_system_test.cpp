@@ -155,7 +155,8 @@ TEST_F(FileSystem, ATemporaryFileGoesWithItsObject) {
   {
     File file;
     ASSERT_FALSE(platform::CreateTemporaryFile(
-        directory_.Path(), "upload", {.access = Access::kReadWrite, .remove_on_close = true}, file, path));
+        directory_.Path(), "upload", {.access = Access::kReadWrite, .remove_on_close = true}, file,
+        path));
     file.Write("text", 4);
     File moved = std::move(file);
     EXPECT_EQ(Contents(path), "text");

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "../temp_directory.h"
 #include "../objectdb/memory_database.h"
+#include "../temp_directory.h"
 #include "objectdb/container_list.h"
 #include "objectdb/string_maps.h"
 #include "objectdb/time_maps.h"
