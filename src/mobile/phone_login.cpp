@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/operation_log.h"
 #include "mobile/mobile_system.h"
@@ -18,8 +19,6 @@
 
 namespace {
 
-constexpr int32_t kInternal = 101;
-constexpr int32_t kUnknownUser = 10101;
 constexpr int32_t kTooShort = 14144;
 constexpr int32_t kTooShortInForm = 14201;
 constexpr int32_t kChangeDenied = 14202;
@@ -110,7 +109,7 @@ uint32_t HMobileSystem::GetLoginFormUserID() {
   const bool has_users = AsCollection(GetObject("Users")) != nullptr;
   HTarget* user =
       has_users && !name.IsEmpty() ? SmartLogic::FindUserByMobileAccount(name) : nullptr;
-  if (!user) throw HServerException(kUnknownUser);
+  if (!user) throw HServerException(kErrorUnknownUser);
   return user->GetOID();
 }
 
@@ -139,7 +138,7 @@ void HMobileSystem::UserLogin(uint32_t user_id, const HString& key, bool keep_se
 
 HSession& HMobileSystem::RequireSession() {
   HSession* session = GetSession();
-  if (!session) throw HServerException(kInternal);
+  if (!session) throw HServerException(kErrorInternal);
   return *session;
 }
 
@@ -183,7 +182,7 @@ void HMobileSystem::CheckNewMail(bool after_login) {
 
 bool HMobileSystem::CheckPasswordExpiry(bool quiet) {
   HTarget* user = GetLoginUser();
-  if (!user) throw HServerException(kUnknownUser);
+  if (!user) throw HServerException(kErrorUnknownUser);
   HTarget& values = RequireSession().GetValues();
   const int32_t changed = GetPasswordTimeStamp(*user);
   const auto lead_to = [&values, quiet](const char* page, int32_t code) {
@@ -199,7 +198,7 @@ bool HMobileSystem::CheckPasswordExpiry(bool quiet) {
 
 HTarget& HMobileSystem::RequireSettings(HTarget& user) {
   HTarget* settings = SmartLogic::GetUserSettings(&user);
-  if (!settings) throw HServerException(kUnknownUser);
+  if (!settings) throw HServerException(kErrorUnknownUser);
   return *settings;
 }
 
@@ -227,7 +226,8 @@ int32_t HMobileSystem::ChangePassword(HTarget& user, const HString& password, co
 }
 
 int32_t HMobileSystem::ChangePasswordForm(const HString& page) {
-  if (OpenMainStore().GetAccessMode() <= HDatabase::kReadOnly) throw HServerException(kInternal);
+  if (OpenMainStore().GetAccessMode() <= HDatabase::kReadOnly)
+    throw HServerException(kErrorInternal);
   if (!IsLoggedIn()) throw "Login";
   if (HSystemLogic::IsPasswordChangeDenied()) throw HQXException(kChangeDenied);
   HTarget& values = RequireSession().GetValues();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/error_codes.h"
 #include "foundation/named_table.h"
 #include "objectdb/target.h"
 #include "platform/clock.h"
@@ -10,12 +11,6 @@
 namespace {
 
 constexpr int32_t kMembers = 10;
-
-constexpr int32_t kFault = 101;
-constexpr int32_t kBusy = 102;
-constexpr int32_t kCannotOpen = 401;
-constexpr int32_t kCannotCreate = 402;
-constexpr int32_t kCannotCommit = 403;
 
 bool IsOpenForWriting(const HDatabaseEntry& entry) {
   return entry.store.IsOpen() && entry.store.GetAccessMode() != HDatabase::kReadOnly;
@@ -48,7 +43,7 @@ void HDistDatabaseManager::OpenMain() { Open(main_, main_root_name_, kPatience);
 HObject* HDistDatabaseManager::GetRoot() {
   OpenMain();
   if (HObject* root = main_.store.GetNamedObject(main_root_name_)) return root;
-  throw HServerException(kCannotOpen);
+  throw HServerException(kErrorCannotOpenStore);
 }
 
 HObject* HDistDatabaseManager::GetMemberRoot(int32_t number) {
@@ -72,7 +67,7 @@ int32_t HDistDatabaseManager::GetDatabaseMax() {
 
 void HDistDatabaseManager::SetDatabaseMax(int32_t count) {
   if (count == GetDatabaseMax()) return;
-  if (count < GetDatabaseMax()) throw HServerException(kFault);
+  if (count < GetDatabaseMax()) throw HServerException(kErrorInternal);
   if (!IsOpenForWriting(main_)) {
     main_.store.Close();
     main_.access_request = HDatabaseEntry::kWrite;
@@ -130,7 +125,7 @@ void HDistDatabaseManager::OpenMember(HDatabaseFileInfo& member, int32_t busy_se
     Open(member, member_place_.root_name, busy_seconds);
     member.last_result = HDatabaseFileInfo::kOpened;
   } catch (const HServerException& exception) {
-    if (exception.GetCode() == kBusy) member.last_result = HDatabaseFileInfo::kBusy;
+    if (exception.GetCode() == kErrorBusy) member.last_result = HDatabaseFileInfo::kBusy;
     throw;
   }
 }
@@ -143,7 +138,7 @@ void HDistDatabaseManager::Open(HDatabaseEntry& entry, const HString& root_name,
   if (!store.GetNamedObject(root_name)) store.SetNamedObject(store.NewObject<HTarget>(), root_name);
   if (store.Commit() && store.Close() && opener_.OpenDatabase(entry, kPatience)) return;
   opener_.ReportDatabaseError(entry);
-  throw HServerException(kCannotCreate);
+  throw HServerException(kErrorCannotCreateStore);
 }
 
 void HDistDatabaseManager::SetAccessType(int32_t number, int32_t access_request) {
@@ -163,14 +158,14 @@ void HDistDatabaseManager::CommitAll() {
 void HDistDatabaseManager::Commit(HDatabaseEntry& entry) {
   if (!IsOpenForWriting(entry) || entry.store.Commit()) return;
   opener_.ReportDatabaseError(entry);
-  throw HServerException(kCannotCommit);
+  throw HServerException(kErrorCannotCommit);
 }
 
 void HDistDatabaseManager::CommitMember(int32_t number) {
   HDatabaseEntry* const member = GetListed(number);
   if (!member || !IsOpenForWriting(*member) || member->store.CommitAndReload()) return;
   opener_.ReportDatabaseError(*member);
-  throw HServerException(kCannotCommit);
+  throw HServerException(kErrorCannotCommit);
 }
 
 void HDistDatabaseManager::DropWritten() {

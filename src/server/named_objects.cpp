@@ -1,5 +1,6 @@
 #include "server/named_objects.h"
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "objectdb/collection.h"
 #include "objectdb/container_list.h"
@@ -10,20 +11,18 @@
 
 namespace {
 
-constexpr int32_t kMissing = 501;
-constexpr int32_t kCannotMake = 502;
 constexpr const char* kMainStore = "Plexon";
 
 HObject* RequireView(HObject* object, HInterfaceKind view) {
   if (!object || (view != kAnyView && object->GetInterface(view).IsEmpty())) {
-    throw HServerException(kMissing);
+    throw HServerException(kErrorObjectMissing);
   }
   return object;
 }
 
 HPersist* NewObject(HDatabase* store, const char* class_name) {
   HPersist* object = store ? store->CreateObject(class_name) : nullptr;
-  if (!object) throw HServerException(kCannotMake);
+  if (!object) throw HServerException(kErrorCannotMakeObject);
   return object;
 }
 
@@ -38,11 +37,11 @@ HDatabase* GetStoreOf(HObject* object) {
 
 HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind view,
                            const char* class_name) {
-  if (!parent) throw HServerException(kMissing);
+  if (!parent) throw HServerException(kErrorObjectMissing);
   HObject* child = parent->GetObject(name);
   if (!child && class_name) {
     child = NewObject(GetStoreOf(parent), class_name);
-    if (!parent->SetObject(name, child)) throw HServerException(kCannotMake);
+    if (!parent->SetObject(name, child)) throw HServerException(kErrorCannotMakeObject);
   }
   return RequireView(child, view);
 }
@@ -50,18 +49,19 @@ HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind vie
 HObject* GetOrCreateRelation(HObject* object, const char* name, int32_t kind, const char* peer_name,
                              const char* class_name) {
   HTarget* target = AsTarget(object);
-  if (!target) throw HServerException(kMissing);
+  if (!target) throw HServerException(kErrorObjectMissing);
   if (HObject* relation = target->GetRelation(name)) return relation;
   const bool has_object = kind == kOneToMany || kind == kManyToMany || kind == kKeyed;
-  if (!has_object || !peer_name || !class_name) throw HServerException(kMissing);
+  if (!has_object || !peer_name || !class_name) throw HServerException(kErrorObjectMissing);
   HPersist* made = NewObject(target->GetDatabase(), class_name);
-  if (!target->CreateRelation(name, made, peer_name, kind)) throw HServerException(kCannotMake);
+  if (!target->CreateRelation(name, made, peer_name, kind))
+    throw HServerException(kErrorCannotMakeObject);
   return made;
 }
 
 HObject* GetCollectionOf(HObject* holder, uint32_t id, HInterfaceKind view) {
   HCollection* collection = AsCollection(holder);
-  if (!collection) throw HServerException(kMissing);
+  if (!collection) throw HServerException(kErrorObjectMissing);
   return RequireView(collection->GetByOID(id), view);
 }
 

@@ -1,5 +1,6 @@
 #include "server/session.h"
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "objectdb/odb_database.h"
@@ -16,7 +17,6 @@ namespace {
 constexpr int32_t kIdDigits = 40;
 constexpr int32_t kTries = 100;
 constexpr int32_t kPauseMilliseconds = 100;
-constexpr int32_t kBusy = 102;
 
 HString GetSessionDirectory() { return GetCurrentServer().GetUserDirectory() + "xn5/session"; }
 
@@ -68,7 +68,7 @@ std::unique_ptr<HSession> HSession::Open(const HString& id) {
       if (error.GetCause() == kFileErrorInvalidFile) RemoveFile(path);
       return nullptr;
     }
-    if (--tries == 0) throw HServerException(kBusy);
+    if (--tries == 0) throw HServerException(kErrorBusy);
   }
   return std::unique_ptr<HSession>(new HSession(id, std::move(store)));
 }

@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "foundation/directory.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "objectdb/database_manager.h"
@@ -11,9 +12,6 @@
 
 namespace {
 
-constexpr int32_t kBusy = 102;
-constexpr int32_t kCannotOpen = 401;
-constexpr int32_t kCannotCreate = 402;
 // How long a store that another request is just making is waited for.
 constexpr int32_t kCreateBusySeconds = 10;
 
@@ -51,7 +49,7 @@ bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
   ReportDatabaseError(store, path);
   const bool busy =
       error.GetCause() == kFileErrorSharingViolation || error.GetCause() == kFileErrorLockViolation;
-  throw HServerException(busy ? kBusy : kCannotOpen);
+  throw HServerException(busy ? kErrorBusy : kErrorCannotOpenStore);
 }
 
 bool HSystem::OpensForWriting(int32_t mode) const {
@@ -67,7 +65,7 @@ bool HSystem::OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool all
 
 void HSystem::CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id,
                                  const char* extension) {
-  if (name.IsEmpty()) throw HServerException(kCannotCreate);
+  if (name.IsEmpty()) throw HServerException(kErrorCannotCreateStore);
   const HString path = MakeDatabasePath(name, id, extension);
   CreateDirectoryPath(path.Left(path.ReverseFindChar('/')));
   if (store.Create(path, HDatabase::kReadWrite)) return;
@@ -77,7 +75,7 @@ void HSystem::CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, ui
     return;
   }
   ReportDatabaseError(store, path);
-  throw HServerException(kCannotCreate);
+  throw HServerException(kErrorCannotCreateStore);
 }
 
 void HSystem::ReportDatabaseError(HDatabase& store, const HString& name) {

@@ -4,6 +4,7 @@
 #include <csignal>
 
 #include "foundation/directory.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "foundation/named_table.h"
@@ -20,9 +21,6 @@
 
 namespace {
 
-constexpr int32_t kCannotOpen = 401;
-constexpr int32_t kCannotCreate = 402;
-constexpr int32_t kCannotCommit = 403;
 // How long a request waits for a store that another one holds.
 constexpr int32_t kBusySeconds = 10;
 
@@ -141,7 +139,7 @@ HDatabase* HQXDataSystem::GetDatabase(const char* name) {
 HDatabase& HQXDataSystem::OpenMainStore() {
   Store& main = *stores_.front();
   if (!main.store.IsOpen() && !OpenDatabase(main, kBusySeconds, true)) {
-    throw HServerException(kCannotOpen);  // only the set-up makes it
+    throw HServerException(kErrorCannotOpenStore);  // only the set-up makes it
   }
   return main.store;
 }
@@ -151,7 +149,7 @@ HObject* HQXDataSystem::GetObject(const char* name) {
   if (store && !store->IsMain()) return OpenStore(*store);
   if (name && IsSameName(name, "MessageMgr")) {
     if (HObject* manager = GetMessageDatabaseManager()) return manager;
-    throw HServerException(kCannotOpen);
+    throw HServerException(kErrorCannotOpenStore);
   }
   if (const auto get_child = GetSystemHooks().get_child) {
     if (HObject* child = get_child(name)) return child;
@@ -177,12 +175,13 @@ HObject* HQXDataSystem::OpenStore(Store& store) {
   if (store.IsPersonal() && !ChoosePersonalStore(store)) return nullptr;
   if (!store.store.IsOpen() && !OpenDatabase(store, kBusySeconds, true)) {
     MakeEmptyStore(store);
-    if (!OpenDatabase(store, kBusySeconds, true)) throw HServerException(kCannotOpen);
+    if (!OpenDatabase(store, kBusySeconds, true)) throw HServerException(kErrorCannotOpenStore);
   }
   HObject* root = store.store.GetNamedObject(store.root);
   if (!root) {
     root = store.store.CreateObject(HTarget::kClassName);
-    if (!store.store.SetNamedObject(root, store.root)) throw HServerException(kCannotOpen);
+    if (!store.store.SetNamedObject(root, store.root))
+      throw HServerException(kErrorCannotOpenStore);
   }
   return root;
 }
@@ -195,7 +194,7 @@ void HQXDataSystem::MakeEmptyStore(const Store& store) {
     made.SetNamedObject(made.CreateObject(HTarget::kClassName), store.root);
   }
   const bool done = made.Commit();
-  if (!made.Close() || !done) throw HServerException(kCannotCreate);
+  if (!made.Close() || !done) throw HServerException(kErrorCannotCreateStore);
 }
 
 void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
@@ -207,17 +206,17 @@ void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
   if (!OpenDatabaseFile(
           store.store, store.name,
           {.mode = HDatabaseEntry::kWrite, .busy_seconds = kBusySeconds, .allow_shared = true})) {
-    throw HServerException(kCannotCreate);
+    throw HServerException(kErrorCannotCreateStore);
   }
 }
 
 HPersist* HQXDataSystem::CreateObjectInDatabase(const char* class_name, const char* name) {
   Store* store = FindStore(name);
-  if (!store) throw HServerException(kCannotOpen);
+  if (!store) throw HServerException(kErrorCannotOpenStore);
   if (store->IsMain()) {
     OpenMainStore();
   } else if (!OpenStore(*store)) {
-    throw HServerException(kCannotOpen);
+    throw HServerException(kErrorCannotOpenStore);
   }
   return store->store.CreateObject(class_name);
 }
@@ -273,7 +272,8 @@ HObject* HQXDataSystem::OpenLibraryDatabase(uint32_t id, int32_t mode) {
   if (mode == -1) mode = library_mode_;
   if (Library* library = FindLibrary(id)) {
     // Changes would be lost without a word.
-    if (OpensForWriting(mode) && !IsWritten(library->store)) throw HServerException(kCannotCommit);
+    if (OpensForWriting(mode) && !IsWritten(library->store))
+      throw HServerException(kErrorCannotCommit);
     return library->store.GetNamedObject(kRoot);
   }
   auto library = std::make_unique<Library>();
@@ -324,7 +324,7 @@ void HQXDataSystem::Commit() {
 void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
   if (!IsWritten(store) || store.Commit()) return;
   ReportDatabaseError(store, name);
-  throw HServerException(kCannotCommit);
+  throw HServerException(kErrorCannotCommit);
 }
 
 void HQXDataSystem::CommitStores() {
@@ -388,7 +388,7 @@ void HQXDataSystem::SaveAndContinue(std::initializer_list<const char*> names) {
     store.CommitAndContinue();
     if (store.IsOpen()) return;
     ReportDatabaseError(store, name);
-    throw HServerException(kCannotCommit);
+    throw HServerException(kErrorCannotCommit);
   };
   for (const char* name : names) {
     if (Store* store = FindStore(name)) {

@@ -1,5 +1,6 @@
 #include <cstdlib>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/scramble.h"
 #include "objectdb/target.h"
@@ -13,8 +14,6 @@
 
 namespace {
 
-constexpr int32_t kUnknownUser = 10101;
-constexpr int32_t kNobodyLoggedIn = 10102;
 constexpr int32_t kPasswordTooLong = 10201;
 constexpr int32_t kWrongPassword = 10202;
 constexpr int32_t kPasswordsDiffer = 10203;
@@ -63,7 +62,7 @@ void HGeneralSystem::LoginFromForm() {
   bool has_session = false;
   try {
     HTarget* user = FindUser(GetLoginFormUserID());
-    if (!user) throw HServerException(kUnknownUser);
+    if (!user) throw HServerException(kErrorUnknownUser);
     CheckLoginFormPassword(*user);
     OnLoginFormAccepted(*user);
     CheckLoginAllowed(*user);
@@ -84,7 +83,7 @@ void HGeneralSystem::CheckLoginFormPassword(HTarget& user) {
   const HString stored = GetPasswordHash(user);
   if (!HashPassword(HCGIArgs::GetInstance().GetValue("Password").GetString(), hash) ||
       stored.IsEmpty() || hash != stored) {
-    throw HServerException(kUnknownUser);
+    throw HServerException(kErrorUnknownUser);
   }
 }
 
@@ -124,7 +123,7 @@ bool HGeneralSystem::LoginByUserId(uint32_t user_id) {
 
 void HGeneralSystem::StartLoginSession(const HString& password, bool is_hash, bool keep_session) {
   HTarget* user = GetLoginUser();
-  if (!user) throw HServerException(kNobodyLoggedIn);
+  if (!user) throw HServerException(kErrorNobodyLoggedIn);
   HString hash = password;
   if (!is_hash && !HashPassword(password, hash)) throw HServerException(101);
   const uint32_t user_id = user->GetOID();
@@ -210,7 +209,7 @@ int32_t HGeneralSystem::ChangePasswordForm(const HString&) {
   const HCGIArgs& form = HCGIArgs::GetInstance();
   if (form.Has("Cancel")) return 0;
   HTarget* user = GetLoginUser();
-  if (!user) throw HServerException(kNobodyLoggedIn);
+  if (!user) throw HServerException(kErrorNobodyLoggedIn);
   const HString current = form.GetValue("Current").GetString();
   return ChangePassword(*user, form.GetValue("Password").GetString(),
                         form.GetValue("Retype").GetString(), &current);

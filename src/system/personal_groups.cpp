@@ -1,5 +1,6 @@
 #include "system/personal_groups.h"
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "objectdb/collection.h"
 #include "objectdb/relation.h"
@@ -10,13 +11,10 @@
 
 namespace {
 
-constexpr int32_t kNobodyLoggedIn = 10102;
-constexpr int32_t kMissing = 501;
-
 HObject* FindOrAdd(HObject* groups, uint32_t id) {
   if (id) return GetCollectionOf(groups, id, kAnyView);
   HPersist* group = NewObjectLike("MyGroup", groups);
-  if (!AsCollection(groups)->Add(group)) throw HServerException(kMissing);
+  if (!AsCollection(groups)->Add(group)) throw HServerException(kErrorObjectMissing);
   return group;
 }
 
@@ -44,7 +42,7 @@ void SetMembers(HObject* group, const Membership& kind, const std::vector<uint32
 
 HObject& PersonalLogic::StoreMyGroup(uint32_t id, const Group& group) {
   HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kNobodyLoggedIn);
+  if (!user) throw HServerException(kErrorNobodyLoggedIn);
   CheckUtf8Text(group.name.View());
   HObject* groups = GetOrCreateObject(user, "MyGroups", HInterfaceKind::kCollection, "MyGroups");
   HObject* stored = FindOrAdd(groups, id);
@@ -54,7 +52,8 @@ HObject& PersonalLogic::StoreMyGroup(uint32_t id, const Group& group) {
   SetMembers(stored, {"Facilities", "FacilityGroups", "Facilities"}, group.facilities);
   if (group.is_top) {
     user->RemoveRelation("Group");
-    if (!user->CreateRelation("Group", stored, "Top", kOneToOne)) throw HServerException(kMissing);
+    if (!user->CreateRelation("Group", stored, "Top", kOneToOne))
+      throw HServerException(kErrorObjectMissing);
   }
   return *stored;
 }

@@ -1,5 +1,6 @@
 #include "system/personal_logic.h"
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "foundation/image_file.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr int32_t kMissing = 501;
 constexpr int32_t kMayNotRead = 10103;
 constexpr int32_t kFileTooLarge = 14906;
 constexpr int32_t kDay = 86400;
@@ -49,7 +49,7 @@ int64_t GetFileLimit(const HString& kind) {
 
 HTarget& HPersonalLogic::GetPersonalRoot() {
   HTarget* root = AsTarget(GetCurrentSystem().GetObject("Personal"));
-  if (!root) throw HServerException(kMissing);
+  if (!root) throw HServerException(kErrorObjectMissing);
   return *root;
 }
 
@@ -62,7 +62,7 @@ HTarget& HPersonalLogic::GetTimeCardDay(const HDate& date) {
   HObject* days = GetOrCreateObject(&calendar, "TimeCard", HInterfaceKind::kMap, "TimeCardMap");
   if (HTarget* day = AsTarget(AsMap(days)->Seek(date))) return *day;
   HPersist* day = NewObjectLike("TimeCard", days);
-  if (!AsMap(days)->Add(date, day)) throw HServerException(kMissing);
+  if (!AsMap(days)->Add(date, day)) throw HServerException(kErrorObjectMissing);
   day->SetPropertyDate("Date", date);
   return *AsTarget(day);
 }
@@ -83,14 +83,14 @@ HTarget& HPersonalLogic::GetFreeFileEntry() {
     }
   }
   HPersist* entry = NewObjectLike(HTarget::kClassName, files);
-  if (!AsCollection(files)->Add(entry)) throw HServerException(kMissing);
+  if (!AsCollection(files)->Add(entry)) throw HServerException(kErrorObjectMissing);
   return *AsTarget(entry);
 }
 
 uint32_t HPersonalLogic::StoreUploadedFile(HUploadTempFile& upload, const HString& kind,
                                            const HString& name) {
   platform::FileStatus status;
-  if (StatUtf8Path(upload.GetTempPath(), status) != 0) throw HServerException(kMissing);
+  if (StatUtf8Path(upload.GetTempPath(), status) != 0) throw HServerException(kErrorObjectMissing);
   const auto size = static_cast<int64_t>(status.size);
   const int64_t limit = GetFileLimit(kind);
   if (limit > 0 && size > limit) throw HQXException(kFileTooLarge);
@@ -119,7 +119,7 @@ HTarget& HPersonalLogic::GetDatabaseSettings(uint32_t library) {
       GetOrCreateObject(&applications, "Libraries", HInterfaceKind::kMap, HDWordMap::kClassName);
   if (HTarget* settings = AsTarget(AsMap(libraries)->Seek(library))) return *settings;
   HPersist* settings = NewObjectLike(HTarget::kClassName, libraries);
-  if (!AsMap(libraries)->Add(library, settings)) throw HServerException(kMissing);
+  if (!AsMap(libraries)->Add(library, settings)) throw HServerException(kErrorObjectMissing);
   settings->SetPropertyDWord("DID", library);
   return *AsTarget(settings);
 }

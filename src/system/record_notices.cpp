@@ -1,3 +1,4 @@
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "objectdb/collection.h"
 #include "objectdb/container_list.h"
@@ -10,8 +11,6 @@
 // free: notices come and go too often to be made anew each time.
 
 namespace {
-
-constexpr int32_t kMissing = 501;
 
 HCollection& GetNoticesOf(uint32_t library) {
   return *AsCollection(GetOrCreateRelation(&HPersonalLogic::GetDatabaseSettings(library),
@@ -50,7 +49,7 @@ HTarget* HPersonalLogic::FindRecordNotice(uint32_t library, uint32_t record) {
 
 HTarget& HPersonalLogic::NewRecordNotice(uint32_t library) {
   HTarget* notice = AsTarget(TakeNotice());
-  if (!notice || !GetNoticesOf(library).Add(notice)) throw HServerException(kMissing);
+  if (!notice || !GetNoticesOf(library).Add(notice)) throw HServerException(kErrorObjectMissing);
   return *notice;
 }
 

@@ -1,3 +1,4 @@
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "objectdb/string_maps.h"
 #include "objectdb/target.h"
@@ -8,14 +9,13 @@
 
 namespace {
 
-constexpr int32_t kMissing = 501;
 constexpr int32_t kDay = 86400;
 
 HUniqueStringMap& GetForms() {
   auto* forms = dynamic_cast<HUniqueStringMap*>(
       GetOrCreateObject(&HPersonalLogic::GetPersonalDraft(), "Forms", HInterfaceKind::kMap,
                         HUniqueStringMap::kClassName));
-  if (!forms) throw HServerException(kMissing);
+  if (!forms) throw HServerException(kErrorObjectMissing);
   return *forms;
 }
 
@@ -43,7 +43,7 @@ HTarget* HQXDataSystem::GetRequestDraft(bool create) {
 
   RemoveOldForms(forms, GetRequestTime());
   draft = AsTarget(NewObjectLike(HTarget::kClassName, &forms));
-  if (!forms.Add(key, draft)) throw HServerException(kMissing);
+  if (!forms.Add(key, draft)) throw HServerException(kErrorObjectMissing);
   draft->SetPropertyTimeStamp("TimeStamp", GetRequestTime());
   return draft;
 }

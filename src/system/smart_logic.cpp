@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/named_table.h"
 #include "foundation/operation_log.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr int32_t kMissing = 501;
 constexpr int32_t kAccountTaken = 16501;
 constexpr int32_t kNoAccount = 16502;
 constexpr int32_t kMailsDiffer = 16503;
@@ -145,7 +145,7 @@ HValue SmartLogic::GetUserMobileMail(HObject* user) {
 }
 
 HTarget* SmartLogic::FindUserByMobileAccount(const HString& name) {
-  if (name.IsEmpty()) throw HServerException(kMissing);
+  if (name.IsEmpty()) throw HServerException(kErrorObjectMissing);
   for (HListWalk users(AsCollection(GetUsersObject())); HObject* user = users.Next();) {
     if (GetAccountName(user) == name) return AsTarget(user);
   }
@@ -224,7 +224,7 @@ bool SmartLogic::GetMobileBaseURL(HString& url, bool raise) {
     return !url.IsEmpty();
   }
   HTarget* settings = GetSystemSettings(false);
-  if (!settings && raise) throw HServerException(kMissing);
+  if (!settings && raise) throw HServerException(kErrorObjectMissing);
   url = settings ? settings->GetProperty("URL").GetString() : HString();
   if (url.IsEmpty() && raise) throw HSmartException(kNoAddress);
   return !url.IsEmpty();

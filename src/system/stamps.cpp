@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/vector.h"
 #include "objectdb/record.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr int32_t kNobodyLoggedIn = 10102;
 constexpr int32_t kFullAccess = 100;
 
 struct StampNames {
@@ -22,7 +22,7 @@ struct StampNames {
 
 void Stamp(HObject& object, const StampNames& names, const HString& group) {
   HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kNobodyLoggedIn);
+  if (!user) throw HServerException(kErrorNobodyLoggedIn);
   object.SetPropertyTimeStamp(names.time, GetCurrentSystem().GetRequestTime());
   object.SetPropertyDWord(names.user_id, user->GetOID());
   object.SetPropertyString(names.user_name, user->GetProperty("Name").GetString());
