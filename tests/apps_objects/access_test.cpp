@@ -2,29 +2,18 @@
 
 #include <gtest/gtest.h>
 
-#include "../objectdb/memory_database.h"
 #include "apps/objects/users.h"
 #include "objectdb/class_registry.h"
 #include "objectdb/relation.h"
 #include "server/named_objects.h"
-#include "server/system.h"
 #include "system/stamps.h"
+#include "visited_system.h"
 
 namespace {
 
 // Ann belongs to the group "Sales", Bob to none; "Empty" has no members.
 class AccessTest : public testing::Test {
  protected:
-  class System : public HSystem {
-   public:
-    HObject* GetObject(const char* name) override { return store.GetNamedObject(name); }
-    HTarget* GetLoginUser() override { return visitor; }
-    bool IsLoggedIn() override { return visitor; }
-
-    MemoryDatabase store;
-    HTarget* visitor = nullptr;
-  };
-
   AccessTest() {
     RegisterObjectDatabaseClasses();
     RegisterCommonClasses();
@@ -52,7 +41,7 @@ class AccessTest : public testing::Test {
   }
   static HString IdOf(HObject* object) { return std::to_string(object->GetOID()); }
 
-  System system_;
+  VisitedSystem system_;
   HUser* ann_;
   HUser* bob_;
   HGroup* sales_;

@@ -2,28 +2,17 @@
 
 #include <gtest/gtest.h>
 
-#include "../objectdb/memory_database.h"
 #include "apps/objects/users.h"
 #include "foundation/exception.h"
 #include "objectdb/relation.h"
-#include "server/system.h"
 #include "system/personal_logic.h"
+#include "visited_system.h"
 
 namespace {
 
 // Ann is logged in; she and Bob are the users, and there is one facility.
 class PersonalGroupsTest : public testing::Test {
  protected:
-  class System : public HSystem {
-   public:
-    HObject* GetObject(const char* name) override { return store.GetNamedObject(name); }
-    HTarget* GetLoginUser() override { return visitor; }
-    bool IsLoggedIn() override { return visitor; }
-
-    MemoryDatabase store;
-    HTarget* visitor = nullptr;
-  };
-
   PersonalGroupsTest() {
     RegisterCommonClasses();
     ann_ = Add<HUser>("Users");
@@ -47,7 +36,7 @@ class PersonalGroupsTest : public testing::Test {
     return others && others->Contains(other);
   }
 
-  System system_;
+  VisitedSystem system_;
   HUser* ann_;
   HUser* bob_;
   HTarget* room_;
