@@ -4,6 +4,7 @@
 
 #include "foundation/config_file.h"
 #include "foundation/directory.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/file.h"
 #include "foundation/log.h"
@@ -139,13 +140,16 @@ bool HServer::Prepare(int argument_count, char** arguments) {
   }
   PassFaultPoint("InitLogin");
   // A log-in holds even when the first page then fails, whichever page that is.
+  const auto save_session = [] {
+    if (!GetCurrentSystem().SaveSession()) throw HServerException(kErrorCannotCommit);
+  };
   try {
     InitLogin();
   } catch (const HSwitchPageException&) {
-    GetCurrentSystem().SaveSession();
+    save_session();
     throw;
   }
-  GetCurrentSystem().SaveSession();
+  save_session();
   PassFaultPoint("InitPage");
   InitPage();
   PassFaultPoint("InitInstance");

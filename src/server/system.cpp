@@ -103,7 +103,7 @@ void HSystem::SetTimeStamp(int32_t time_stamp) {
 // The data is stored by now: its files must come even when the session cannot be saved, and a step
 // that failed must not fail again with the next commit.
 void HSystem::Commit() {
-  const bool is_saved = !session_ || session_->Save();
+  const bool is_saved = SaveSession();
   HFileTransaction steps = std::exchange(file_steps_, {});
   steps.PerformAll();
   if (!is_saved) throw HServerException(403);
@@ -151,8 +151,11 @@ void HSystem::DeleteSession() {
   }
 }
 
-void HSystem::SaveSession() {
-  if (session_) session_->Save();
+// A session that cannot be written is closed, and its values are gone: nobody may go on with it.
+bool HSystem::SaveSession() {
+  if (!session_ || session_->Save()) return true;
+  session_.reset();
+  return false;
 }
 
 void HSystem::CloseSession() {

@@ -72,8 +72,9 @@ class HSystem : public HObject {
   HSession& CreateSession();
   // Removes the session at once, also from the disk: a log-out holds whatever follows.
   void DeleteSession();
-  // Saves the changed values of the session now, when it is open.
-  void SaveSession();
+  // Saves the changed values of the session now, when it is open. False when they cannot be
+  // written; there is no session any more then.
+  bool SaveSession();
   // Closes the session and looks after the log-in tokens; at the end of every request.
   void CloseSession();
 

@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <utility>
 
 #include "foundation/charset.h"
 #include "foundation/exception.h"
@@ -205,6 +209,23 @@ TEST_F(RequestTest, MaintenanceAndFaultPointsStopARequest) {
   EXPECT_THAT(Get(""), HasSubstr("sorry 42"));
   directory_.Write("xn5/data/maintenance", "0:00-24:00\n");
   EXPECT_THAT(Get(""), AllOf(StartsWith("Status: 503"), HasSubstr("Maintenance")));
+}
+
+TEST_F(RequestTest, ASessionThatCannotBeWrittenIsNone) {
+  pages_["full"] = [](const HProperties&) {
+    HSystem& system = GetCurrentSystem();
+    system.CreateSession().GetValues().SetProperty("Text", HString(std::string(100000, 'x')));
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlim_t before = std::exchange(limit.rlim_cur, 0);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    const bool is_saved = system.SaveSession();
+    limit.rlim_cur = before;
+    setrlimit(RLIMIT_FSIZE, &limit);
+    Say(is_saved ? "saved" : system.GetSession() ? "still there" : "gone");
+  };
+  EXPECT_THAT(Get("p=full"), HasSubstr("gone"));
 }
 
 TEST_F(RequestTest, ASessionKeepsValuesAndIsHeldByOneRequest) {
