@@ -9,10 +9,10 @@
 #include <filesystem>
 #include <string>
 
-#include "objectdb/class_registry.h"
-#include "objectdb/sqlite_database.h"
-#include "objectdb/store_file.h"
-#include "objectdb/target.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/sqlite_database.h"
+#include "objectdb/stores/store_file.h"
 
 namespace {
 

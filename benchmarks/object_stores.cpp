@@ -13,10 +13,10 @@
 #include <vector>
 
 #include "foundation/memory_pool.h"
-#include "objectdb/class_registry.h"
-#include "objectdb/number_maps.h"
-#include "objectdb/sqlite_database.h"
-#include "objectdb/store_file.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/stores/sqlite_database.h"
+#include "objectdb/stores/store_file.h"
+#include "objectdb/trees/number_maps.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <fstream>
 
 #include "../tests/objectdb/memory_database.h"
-#include "objectdb/container_list.h"
+#include "objectdb/model/container_list.h"
 #include "script/page_compiler.h"
 #include "script/page_file.h"
 #include "script/script.h"

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "foundation/charset.h"
-#include "foundation/string.h"
-#include "foundation/text_functions.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/string.h"
+#include "foundation/text/text_functions.h"
 
 namespace {
 

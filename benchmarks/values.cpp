@@ -8,9 +8,9 @@
 #include <variant>
 #include <vector>
 
-#include "foundation/hash_map.h"
-#include "foundation/string.h"
-#include "foundation/value.h"
+#include "foundation/text/string.h"
+#include "foundation/values/hash_map.h"
+#include "foundation/values/value.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <span>
 #include <string_view>
 
-#include "foundation/named_table.h"
-#include "foundation/vector.h"
-#include "objectdb/object.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/object.h"
 
 // Pages reach the applications through command objects: `Command.Mail.Send(ID)` calls the method
 // "Send" of the object that is registered as "Mail".
@@ -45,3 +45,5 @@ HObject* FindCommand(const char* name);
 // The commands that belong to no application: "String", "MobileString", "DateTime", "Util" and
 // "Math".
 void RegisterCommonCommands();
+// Those of the applications.
+void RegisterApplicationCommands();

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "foundation/charset.h"
-#include "foundation/text_checks.h"
-#include "foundation/text_functions.h"
-#include "foundation/text_keys.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/text/text_keys.h"
 #include "server/arguments.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/arrays.h"
-#include "foundation/vector.h"
-#include "objectdb/object.h"
+#include "foundation/values/arrays.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/object.h"
 
 // A list of ids for pages. Whatever is added is kept as a number.
 class HValueVector : public HObject, public HVector {

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "foundation/date_time.h"
+#include "foundation/values/date_time.h"
 #include "platform/environment.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // What this floor asks of the request that the process serves. The page server derives its own and
 // registers it at start-up; without one, as in tests and tools, the answers are those given here.

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <system_error>
 
-#include "foundation/charset.h"
+#include "foundation/text/charset.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/random.h"

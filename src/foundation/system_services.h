@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // Small services of the process that the rest of the system calls directly.
 

@@ -4,12 +4,12 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/charset.h"
-#include "foundation/image_file.h"
-#include "foundation/string.h"
+#include "foundation/files/image_file.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/string.h"
 
-// The encodings of mail beside Base64 (see foundation/base64.h): bytes as printable text, and text
-// in the charsets of mail. Whatever is decoded is appended to what the target holds already.
+// The encodings of mail beside Base64 (see foundation/text/base64.h): bytes as printable text, and
+// text in the charsets of mail. Whatever is decoded is appended to what the target holds already.
 
 // Raw bytes of mail: messages, bodies, attachments. They may hold anything, NUL included.
 using CByteBuffer = std::string;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/base64.h"
-#include "foundation/named_table.h"
+#include "foundation/text/base64.h"
+#include "foundation/values/named_table.h"
 
 namespace {
 

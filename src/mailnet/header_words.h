@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 #include "mailnet/encodings.h"
 
 // Header texts of mail, in which all but printable ASCII travels as encoded words

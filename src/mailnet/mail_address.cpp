@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <string>
 
-#include "foundation/collation.h"
-#include "foundation/named_table.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/collation.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "mailnet/header_words.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/lists.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
+#include "foundation/values/lists.h"
 #include "mailnet/encodings.h"
 
 // Splits one address as people write them into name and address: '"Hanako" <hanako@example.jp>',

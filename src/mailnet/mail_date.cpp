@@ -6,9 +6,9 @@
 #include <ctime>
 #include <utility>
 
-#include "foundation/named_table.h"
-#include "foundation/string_search.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "platform/clock.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // Reads the date of a mail, "Wed, 06 Nov 2019 10:20:30 +0900", with or without week day, seconds
 // and time zone, which may be a name. False, with the time stamp unchanged, when it is none from

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/base64.h"
-#include "foundation/string_search.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/string_search.h"
 #include "mailnet/header_words.h"
 #include "mailnet/smtp_client.h"
 

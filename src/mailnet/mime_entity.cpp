@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/base64.h"
-#include "foundation/named_table.h"
-#include "foundation/string_search.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "mailnet/header_words.h"
 
 namespace {

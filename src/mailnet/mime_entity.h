@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 #include "mailnet/encodings.h"
 
 // One MIME entity as it was received: a whole mail, or a part of one. Headers are searched when

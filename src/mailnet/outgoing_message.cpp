@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "foundation/base64.h"
-#include "foundation/string_search.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
 #include "mailnet/header_words.h"
 #include "mailnet/mail_date.h"
 #include "platform/clock.h"

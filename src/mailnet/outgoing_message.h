@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 #include "mailnet/encodings.h"
 #include "mailnet/mail_address.h"
 #include "mailnet/socket_io.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "foundation/digest.h"
-#include "foundation/string_search.h"
+#include "foundation/text/digest.h"
+#include "foundation/text/string_search.h"
 
 namespace {
 

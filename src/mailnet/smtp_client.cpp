@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
-#include "foundation/base64.h"
-#include "foundation/digest.h"
-#include "foundation/string_search.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/digest.h"
+#include "foundation/text/string_search.h"
 #include "mailnet/header_words.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 #include "mailnet/outgoing_message.h"
 #include "mailnet/socket_io.h"
 

@@ -11,7 +11,7 @@
 #include <cerrno>
 #include <map>
 
-#include "foundation/directory.h"
+#include "foundation/files/directory.h"
 #include "mailnet/tls_channel.h"
 #include "platform/clock.h"
 

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/file.h"
-#include "foundation/string.h"
+#include "foundation/files/file.h"
+#include "foundation/text/string.h"
 
 class CTlsChannel;
 

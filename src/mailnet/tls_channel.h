@@ -3,7 +3,7 @@
 #include <memory>
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 struct ssl_ctx_st;
 struct ssl_st;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objectdb/object.h"
+#include "objectdb/model/object.h"
 
 // "x" on pages: the small helpers that phone pages are made with. Where nothing else is said they
 // write into the page and answer no value; a missing argument counts as no value. What stands as
@@ -14,7 +14,7 @@
 //   GetFirstGroupID()                     answers the group whose data the user sees first
 //   DateField(name, value, empty, first_year, last_year, markup, attributes)
 //   TimeField(name, value, empty, hours, minutes, markup, attributes, seconds)
-//   DateValue(value, format)              the formats stand in foundation/date_format.h
+//   DateValue(value, format)              the formats stand in foundation/values/date_format.h
 //   TimeValue(value, format, seconds)
 //   DateTimeValue(value, format, seconds)
 //   ViewImage(file_name, query, no_type, markup)   a link that downloads a file

@@ -1,12 +1,12 @@
 #include "mobile/mobile_command.h"
 
-#include "foundation/scramble.h"
-#include "foundation/text_functions.h"
+#include "foundation/text/scramble.h"
+#include "foundation/text/text_functions.h"
 #include "mobile/mobile_system.h"
 #include "mobile/user_agent.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
 #include "server/arguments.h"
-#include "server/html_writer.h"
+#include "server/html/html_writer.h"
 #include "server/response.h"
 #include "system/smart_logic.h"
 

@@ -5,13 +5,14 @@
 #include <stdexcept>
 
 #include "apps/objects/users.h"
-#include "foundation/charset.h"
 #include "foundation/exception.h"
-#include "foundation/random_id.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/random_id.h"
+#include "mobile/applications.h"
 #include "mobile/mobile_server.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/relation.h"
-#include "objectdb/target.h"
+#include "objectdb/model/relation.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database_manager.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
 #include "server/named_objects.h"
@@ -19,6 +20,7 @@
 #include "server/server_context.h"
 #include "system/secrets.h"
 #include "system/smart_logic.h"
+#include "system/system_hooks.h"
 #include "system/upgrade.h"
 
 namespace fs = std::filesystem;
@@ -43,9 +45,6 @@ constexpr const char* kDirectories[] = {
 };
 constexpr const char* kPrivateDirectories[] = {"xn5/session", "xn5/tmp", "xn5/token", "xn5p"};
 
-// The modules that there is something for.
-constexpr const char* kModules[] = {"Basic"};
-
 // The named objects of the main store with their classes.
 constexpr std::pair<const char*, const char*> kMainObjects[] = {
     {"Plexon", HTarget::kClassName},
@@ -63,7 +62,7 @@ constexpr const char* kApplicationStores[] = {"Calendar", "Message", "Forum",  "
 void MakeDirectories(const HString& root) {
   for (const char* directory : kDirectories) fs::create_directories((root + directory).GetText());
   for (const char* directory : kPrivateDirectories) MakePrivateDirectory(root + directory);
-  for (const char* module : kModules) {
+  for (const char* module : GetBuiltModules()) {
     const std::string marker = (root + "xn5/module/" + module).GetText();
     if (const auto error = platform::WriteWholeFile(marker, "")) throw std::system_error(error);
   }
@@ -134,7 +133,10 @@ void FillStores(HMobileSystem& system, const std::vector<FirstUser>& users) {
   system.Close();
 
   system.SetStoreMode("Plexon", HDatabaseEntry::kWrite);
+  system.SetStoreMode("Personal", HDatabaseEntry::kWrite);
+  for (const char* store : kApplicationStores) system.SetStoreMode(store, HDatabaseEntry::kWrite);
   SmartLogic::GetSystemSettings();
+  for (const auto set_up : GetSystemHooks().set_up_installation) set_up();
   for (const FirstUser& user : users) {
     try {
       AddUser(user, system.GetRequestTime());

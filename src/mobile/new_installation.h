@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // Somebody who can log in on phones from the beginning.
 struct FirstUser {

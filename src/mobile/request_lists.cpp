@@ -1,6 +1,6 @@
 #include "mobile/request_lists.h"
 
-#include "foundation/named_table.h"
+#include "foundation/values/named_table.h"
 
 HValue HSystemArgs::GetProperty(const char* name) {
   if (next_ == 0 || !name) return HValue();

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "objectdb/collection.h"
-#include "objectdb/object.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/object.h"
 #include "server/arguments.h"
 
 // A list that can only be walked: the object is its own collection and iterator.

@@ -2,13 +2,14 @@
 
 #include <cstdio>
 #include <string_view>
+#include <utility>
 
-#include "apps/objects/users.h"
 #include "commands/command.h"
-#include "foundation/log.h"
+#include "foundation/logs/log.h"
 #include "foundation/system_services.h"
+#include "mobile/applications.h"
 #include "mobile/mobile_server.h"
-#include "objectdb/class_registry.h"
+#include "objectdb/model/class_registry.h"
 #include "platform/environment.h"
 #include "script/script.h"
 #include "server/request.h"
@@ -35,8 +36,13 @@ void BindLogs(bool is_request) {
 }  // namespace
 
 PersistentClassRegisters::PersistentClassRegisters() {
+  static bool is_done = false;
+  if (std::exchange(is_done, true)) return;
   RegisterObjectDatabaseClasses();
-  RegisterCommonClasses();
+  RegisterScriptEngine();
+  RegisterApplications();
+  RegisterCommonCommands();
+  RegisterApplicationCommands();
 }
 
 int MobileEntryPoint(int argument_count, char** arguments) {
@@ -55,8 +61,6 @@ int MobileEntryPoint(int argument_count, char** arguments) {
   std::setvbuf(stdout, buffer, _IOFBF, sizeof buffer);
   try {
     const PersistentClassRegisters registers;
-    RegisterScriptEngine();
-    RegisterCommonCommands();
     HMobileServer server;
     server.RunMobileServer(argument_count, arguments);
   } catch (...) {

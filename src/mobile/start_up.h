@@ -1,9 +1,8 @@
 #pragma once
 
-// What every program of the phones does first, before its server object is made.
-class HMobileServer;
-
-// Enters every persistent class of the system, so that stored records become objects again.
+// What every program of the phones does first, before its server object is made: enters every
+// persistent class, so that stored records become objects again, and with them the page language,
+// the commands and the applications' hooks. Only the first of a process does anything.
 struct PersistentClassRegisters {
   PersistentClassRegisters();
 };

@@ -1,7 +1,7 @@
 #include "mobile/user_agent.h"
 
-#include "foundation/named_table.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "platform/environment.h"
 #include "server/request.h"
 #include "server/server.h"

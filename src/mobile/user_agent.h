@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "foundation/config_file.h"
-#include "objectdb/object.h"
+#include "foundation/files/config_file.h"
+#include "objectdb/model/object.h"
 
 // What kind of phone sent the request, as "ua.ini" tells it: patterns for the user agents of the
 // phones that are served and of those that are refused, and how each carrier's phones show pictures

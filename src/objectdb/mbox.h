@@ -4,9 +4,9 @@
 #include <fstream>
 #include <memory>
 
-#include "foundation/string.h"
-#include "objectdb/collection.h"
-#include "objectdb/object.h"
+#include "foundation/text/string.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/object.h"
 
 // One message out of a mailbox file.
 class HMboxMessage : public HObject {

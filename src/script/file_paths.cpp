@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/directory.h"
-#include "foundation/file_transaction.h"
+#include "foundation/files/directory.h"
+#include "foundation/files/file_transaction.h"
 #include "server/paths.h"
 
 bool MakeFilePath(std::span<const HString> parts, HString& path, bool create) {

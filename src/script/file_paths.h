@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The path of a stored file: the folder of stored files and the parts, the last one being the file.
 // With `create`, every folder on the way is made. False when one cannot be made, without parts, and

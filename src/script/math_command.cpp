@@ -3,7 +3,7 @@
 #include <cmath>
 #include <limits>
 
-#include "foundation/named_table.h"
+#include "foundation/values/named_table.h"
 #include "script/numbers.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/vector.h"
-#include "objectdb/object.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/object.h"
 
 // "Math" on pages. Results that a long cannot hold are doubles; an unknown method or a missing
 // first argument gives no value.

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <limits>
 
-#include "foundation/string_search.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "foundation/value.h"
+#include "foundation/values/value.h"
 
 // How pages reckon: with longs, and with doubles where a long cannot hold the result.
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/string.h"
-#include "foundation/value.h"
+#include "foundation/text/string.h"
+#include "foundation/values/value.h"
 
 // What the text of a page becomes: a row of instructions, carried out from the first on. One value
 // is in hand; whatever else an instruction needs lies on the stack, the last one on top.

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "foundation/exception.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // A fault of a page itself. The reason is for whoever wrote the page, not for its readers.
 class PageError : public HServerException {

@@ -1,8 +1,8 @@
 #include "script/page_file.h"
 
-#include "foundation/file.h"
-#include "foundation/named_table.h"
-#include "foundation/text_checks.h"
+#include "foundation/files/file.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "platform/file_system.h"
 #include "script/page_error.h"
 #include "server/paths.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // Reads the file of a page, "NAME.html" in the server's folder of pages or else in the shared one.
 // PageError 302 when there is none, and for a name that leads elsewhere.

@@ -1,6 +1,6 @@
 #include "script/page_names.h"
 
-#include "foundation/named_table.h"
+#include "foundation/values/named_table.h"
 #include "script/math_command.h"
 #include "script/page_error.h"
 #include "script/page_objects.h"

@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "foundation/properties.h"
-#include "objectdb/named_members.h"
+#include "foundation/values/properties.h"
+#include "objectdb/model/named_members.h"
 #include "script/page_value.h"
 
 using PageVariables = HNamedMembers<KeptValue>;

@@ -1,9 +1,9 @@
 #include "script/page_objects.h"
 
-#include "foundation/named_table.h"
-#include "objectdb/collection.h"
-#include "objectdb/map.h"
-#include "objectdb/record.h"
+#include "foundation/values/named_table.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/map.h"
+#include "objectdb/model/record.h"
 #include "script/page_error.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/vector.h"
+#include "foundation/values/vector.h"
 #include "script/page_value.h"
 
 class HIterator;

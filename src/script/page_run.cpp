@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/text_functions.h"
+#include "foundation/text/text_functions.h"
 #include "script/numbers.h"
 #include "script/page_compiler.h"
 #include "script/page_error.h"

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/vector.h"
-#include "objectdb/named_members.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/named_members.h"
 #include "script/page.h"
 #include "script/page_names.h"
 #include "script/page_objects.h"

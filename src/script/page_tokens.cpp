@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/named_table.h"
-#include "foundation/string_search.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "script/numbers.h"
 #include "script/page_error.h"
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/value.h"
+#include "foundation/values/value.h"
 
 struct PageToken {
   enum Kind : char { kEnd, kName, kLiteral, kSymbol };

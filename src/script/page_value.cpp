@@ -1,7 +1,7 @@
 #include "script/page_value.h"
 
-#include "objectdb/database.h"
-#include "objectdb/persist.h"
+#include "objectdb/model/persist.h"
+#include "objectdb/stores/database.h"
 
 void Origin::Follow(HObject* object) {
   const HPersist* const persist = AsPersist(object);

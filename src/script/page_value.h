@@ -4,8 +4,8 @@
 #include <memory>
 #include <utility>
 
-#include "foundation/value.h"
-#include "objectdb/object.h"
+#include "foundation/values/value.h"
+#include "objectdb/model/object.h"
 
 class HDatabase;
 

@@ -1,6 +1,6 @@
 #include "script/script.h"
 
-#include "foundation/log.h"
+#include "foundation/logs/log.h"
 #include "script/page_error.h"
 #include "script/page_file.h"
 #include "script/page_names.h"

@@ -26,9 +26,9 @@
 // can replace one. Names that begin with "_" are closed to pages.
 #pragma once
 
-#include "foundation/properties.h"
-#include "foundation/string.h"
-#include "foundation/value.h"
+#include "foundation/text/string.h"
+#include "foundation/values/properties.h"
+#include "foundation/values/value.h"
 
 // All of it is static: a process serves one request.
 class HScript {

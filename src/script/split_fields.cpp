@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "foundation/named_table.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 
 namespace {
 

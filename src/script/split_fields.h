@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/value.h"
+#include "foundation/values/value.h"
 #include "server/arguments.h"
 
 // Forms send a date or a time in several fields, named "SetDate.Year", "SetDate.Month" and so on.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "foundation/named_table.h"
-#include "foundation/text_functions.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/values/named_table.h"
 #include "platform/random.h"
 
 namespace {

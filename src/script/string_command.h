@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/vector.h"
-#include "objectdb/object.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/object.h"
 
 // "String" on pages: what they do with texts. Counts and places are in characters. An unknown
 // method or a missing first argument gives no value.

@@ -4,8 +4,8 @@
 #include <cstdio>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/charset.h"
-#include "foundation/string.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/string.h"
 
 // Whether a text holds what no line of a head may.
 bool HasControlCharacter(std::string_view text);

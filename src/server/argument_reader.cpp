@@ -4,10 +4,10 @@
 #include <cstdio>
 #include <string>
 
-#include "foundation/character_references.h"
-#include "foundation/charset.h"
 #include "foundation/exception.h"
-#include "foundation/text_functions.h"
+#include "foundation/text/character_references.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/text_functions.h"
 #include "server/arguments.h"
 #include "server/multipart_reader.h"
 #include "server/request.h"

@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/arrays.h"
-#include "foundation/properties.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
+#include "foundation/values/arrays.h"
+#include "foundation/values/properties.h"
 
 // Reads the arguments of the request into HCGIArgs and its files into HMultiPart.
 //

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/arrays.h"
-#include "foundation/properties.h"
+#include "foundation/values/arrays.h"
+#include "foundation/values/properties.h"
 
 // The arguments of the request, in the order of their arrival. A name may come several times;
 // names ignore the case of ASCII letters. Code adds arguments of its own for the page to read.

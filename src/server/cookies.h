@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 struct CookieOptions {
   // Seconds since 1970; 0 for a cookie that ends with the browser's session.

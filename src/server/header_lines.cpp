@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "foundation/named_table.h"
+#include "foundation/values/named_table.h"
 
 std::string_view FindHeaderLine(std::string_view head, std::string_view name) {
   while (!head.empty()) {

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The line of that name in a head, whose lines end with CR LF: what stands behind its colon,
 // without blanks around it. Empty when there is none.

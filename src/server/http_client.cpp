@@ -4,7 +4,7 @@
 #include <charconv>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
+#include "foundation/values/named_table.h"
 #include "server/header_lines.h"
 #include "server/system.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 #include "mailnet/socket_io.h"
 
 // What a web server answered.

@@ -4,9 +4,9 @@
 #include <array>
 #include <charconv>
 
-#include "foundation/charset.h"
 #include "foundation/exception.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/text_checks.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/date_time.h"
+#include "foundation/values/date_time.h"
 
 // What people type into forms and lists, checked and read.
 

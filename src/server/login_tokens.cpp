@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "foundation/exception.h"
-#include "foundation/file.h"
+#include "foundation/files/file.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
 #include "platform/random.h"

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The tokens that log a phone in again without a password: one file for each, named by the token
 // and holding the user's id. Only 48 lower-case hexadecimal digits are a token; for any other text

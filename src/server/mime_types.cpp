@@ -1,7 +1,7 @@
 #include "server/mime_types.h"
 
-#include "foundation/named_table.h"
-#include "foundation/text_functions.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/values/named_table.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/string.h"
-#include "objectdb/object.h"
+#include "foundation/text/string.h"
+#include "objectdb/model/object.h"
 
 // What kind of file a name stands for. Pages set the property "FileName" and read "Type", "SubType"
 // and "Ext"; before a name is set there is nothing to read.

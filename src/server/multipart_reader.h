@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 #include "server/uploads.h"
 
 // The body of the request, read in blocks. It never reads beyond the announced length.

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "foundation/string.h"
-#include "objectdb/object.h"
+#include "foundation/text/string.h"
+#include "objectdb/model/object.h"
 
 // Objects by name, for code that cannot do without them. What is missing or of the wrong kind
 // raises HServerException 501, what cannot be made 502; both reach the error page.

@@ -1,7 +1,7 @@
 #include "server/paths.h"
 
-#include "foundation/file.h"
-#include "foundation/image_file.h"
+#include "foundation/files/file.h"
+#include "foundation/files/image_file.h"
 #include "server/server.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <span>
 
-#include "foundation/directory.h"
-#include "foundation/file_transaction.h"
-#include "foundation/string.h"
+#include "foundation/files/directory.h"
+#include "foundation/files/file_transaction.h"
+#include "foundation/text/string.h"
 
 // Folders below the user directory, without "/" at the end. GetFileDirectory, the folder of stored
 // files, stands with the file steps.

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
 #include "foundation/system_services.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "server/server.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // What the web server tells about the request, beside its arguments.
 

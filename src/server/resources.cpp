@@ -1,6 +1,6 @@
 #include "server/resources.h"
 
-#include "foundation/config_file.h"
+#include "foundation/files/config_file.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The texts of the installation by dotted names, such as "Logger.Mail.Delete.FID". They lie in
 // "resource.ini": section "Logger.Mail.Delete", key "FID". ASCII case does not matter.

@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "foundation/exception.h"
-#include "foundation/file.h"
+#include "foundation/files/file.h"
 #include "server/answer.h"
 #include "server/mime_types.h"
 #include "server/paths.h"

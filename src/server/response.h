@@ -4,7 +4,7 @@
 #include <span>
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The answer of the request. Page text is collected as UTF-8 and held back until the request has
 // committed; then it is converted to the page's charset once and sent.

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <exception>
 
-#include "foundation/properties.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
+#include "foundation/values/properties.h"
 #include "server/request.h"
 
 struct HThrown;

@@ -1,6 +1,6 @@
 #include "server/server_context.h"
 
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
 #include "server/resources.h"
 #include "server/response.h"
 #include "server/server.h"

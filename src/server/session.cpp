@@ -2,9 +2,9 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "foundation/file.h"
-#include "objectdb/odb_database.h"
-#include "objectdb/target.h"
+#include "foundation/files/file.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/odb_database.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
 #include "platform/random.h"

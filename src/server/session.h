@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 class HOdbDatabase;
 class HPersist;

@@ -1,8 +1,8 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "foundation/config_file.h"
-#include "foundation/named_table.h"
+#include "foundation/files/config_file.h"
+#include "foundation/values/named_table.h"
 #include "server/server.h"
 
 namespace {

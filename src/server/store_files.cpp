@@ -1,11 +1,11 @@
 #include <cstdlib>
 
-#include "foundation/directory.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "foundation/file.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/sqlite_database.h"
+#include "foundation/files/directory.h"
+#include "foundation/files/file.h"
+#include "objectdb/stores/database_manager.h"
+#include "objectdb/stores/sqlite_database.h"
 #include "server/paths.h"
 #include "server/server.h"
 #include "server/system.h"

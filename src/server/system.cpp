@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
-#include "foundation/text_functions.h"
-#include "foundation/vector.h"
-#include "objectdb/target.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/target.h"
 #include "server/arguments.h"
 #include "server/cookies.h"
 #include "server/request.h"

@@ -4,10 +4,10 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/date_time.h"
-#include "foundation/file_transaction.h"
-#include "foundation/string.h"
-#include "objectdb/object.h"
+#include "foundation/files/file_transaction.h"
+#include "foundation/text/string.h"
+#include "foundation/values/date_time.h"
+#include "objectdb/model/object.h"
 #include "server/session.h"
 
 class HDatabase;

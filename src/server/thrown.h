@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <exception>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // What something that was thrown means for the request.
 struct HThrown {

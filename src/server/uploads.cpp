@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
-#include "foundation/text_checks.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "server/paths.h"
 
 // Browsers may send a whole path.

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <string_view>
 
-#include "foundation/file.h"
-#include "foundation/items.h"
-#include "foundation/string.h"
+#include "foundation/files/file.h"
+#include "foundation/text/string.h"
+#include "foundation/values/items.h"
 
 // One uploaded file. Its temporary file lives until the end of the request, because the steps that
 // put it in its place follow the commit.

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <csignal>
 
-#include "foundation/directory.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "foundation/file.h"
-#include "foundation/named_table.h"
-#include "foundation/vector.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/sqlite_database.h"
-#include "objectdb/store_file.h"
-#include "objectdb/target.h"
-#include "objectdb/transaction_connection.h"
+#include "foundation/files/directory.h"
+#include "foundation/files/file.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database_manager.h"
+#include "objectdb/stores/sqlite_database.h"
+#include "objectdb/stores/store_file.h"
+#include "objectdb/stores/transaction_connection.h"
 #include "server/server.h"
 #include "server/thrown.h"
 #include "system/presence.h"
@@ -85,6 +85,12 @@ void ForgetLibrary(uint32_t id) {
   if (const auto library_closed = GetSystemHooks().library_closed) library_closed(id);
 }
 
+void TellQueues(void (*CommitQueue::*step)()) {
+  for (const CommitQueue& queue : GetSystemHooks().commit_queues) {
+    if (queue.*step) (queue.*step)();
+  }
+}
+
 }  // namespace
 
 struct HQXDataSystem::Store : HDatabaseEntry {
@@ -151,9 +157,7 @@ HObject* HQXDataSystem::GetObject(const char* name) {
     if (HObject* manager = GetMessageDatabaseManager()) return manager;
     throw HServerException(kErrorCannotOpenStore);
   }
-  if (const auto get_child = GetSystemHooks().get_child) {
-    if (HObject* child = get_child(name)) return child;
-  }
+  if (const auto* get_child = FindNamed(GetSystemHooks().get_child, name)) return (*get_child)();
   return HGeneralSystem::GetObject(name);
 }
 
@@ -356,6 +360,7 @@ void HQXDataSystem::FinishCommit() {
   call(hooks.write_alert_files);
   attempt([this] { HSystem::Commit(); }, true);
   call(hooks.commit_read_status);
+  for (const CommitQueue& queue : hooks.commit_queues) call(queue.committed);
   attempt([] { HTimeCardStatusFileManager::GetInstance().Commit(); });
   attempt([] { HWhereStatusFileManager::GetInstance().Commit(); });
   for (const HString& path : std::exchange(remove_after_commit_, {})) RemoveWhole(path);
@@ -364,9 +369,15 @@ void HQXDataSystem::FinishCommit() {
 
 void HQXDataSystem::CloseStores() {
   CloseWithoutCommit();
+  TellQueues(&CommitQueue::drop);
   GetFileTransaction().RemoveAll();
   remove_after_commit_.clear();
   for (const HString& path : std::exchange(remove_on_failure_, {})) RemoveWhole(path);
+}
+
+void HQXDataSystem::Close() {
+  HGeneralSystem::Close();
+  TellQueues(&CommitQueue::stores_closed);
 }
 
 void HQXDataSystem::CloseWithoutCommit() {
@@ -410,4 +421,5 @@ void HQXDataSystem::CommitAndClose() {
     CloseWithoutCommit();
   }
   FinishCommit();
+  TellQueues(&CommitQueue::stores_closed);
 }

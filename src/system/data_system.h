@@ -71,7 +71,7 @@ class HQXDataSystem : public HGeneralSystem {
 
   // What the user has filled in so far of the form that the arguments "SSID" and "DRKey" name.
   // Pages invent both texts when a form begins and pass them on. Null without a user, without
-  // "SSID", and for a missing one that is not to be made. Drafts go after a day.
+  // "SSID", and for a missing one that is not to be made. Drafts go a day after their last use.
   HTarget* GetRequestDraft(bool create = true);
 
   // Commits every written store, then the alert files, the session and file steps, the status
@@ -81,6 +81,7 @@ class HQXDataSystem : public HGeneralSystem {
   // it: after a failure, a job goes on with its next piece of work. Objects die; stores open again
   // on next use.
   void CloseStores() override;
+  void Close() override;
 
   // In mid-request. Writes into the open transaction and frees memory; dropped if the request
   // fails. "library" means every open library. Objects of these stores die. Open every store that

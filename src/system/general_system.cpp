@@ -4,11 +4,11 @@
 #include <cstdlib>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
-#include "foundation/vector.h"
-#include "objectdb/collection.h"
-#include "objectdb/database.h"
-#include "objectdb/target.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database.h"
 #include "server/server.h"
 
 namespace {

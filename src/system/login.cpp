@@ -2,8 +2,8 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "foundation/scramble.h"
-#include "objectdb/target.h"
+#include "foundation/text/scramble.h"
+#include "objectdb/model/target.h"
 #include "server/arguments.h"
 #include "server/cookies.h"
 #include "server/login_tokens.h"

@@ -1,7 +1,7 @@
 #include "system/modules.h"
 
-#include "foundation/file.h"
-#include "foundation/named_table.h"
+#include "foundation/files/file.h"
+#include "foundation/values/named_table.h"
 #include "server/server.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objectdb/object.h"
+#include "objectdb/model/object.h"
 
 // The application modules of the installation. A module is there when its marker file is; phones
 // add a filter of their own. Pages read the property of each name: 1 or empty.

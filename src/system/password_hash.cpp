@@ -1,6 +1,6 @@
 #include "system/password_hash.h"
 
-#include "foundation/digest.h"
+#include "foundation/text/digest.h"
 
 const HPasswordHashPolicy kMd5Passwords{"_md5", Md5Hex};
 const HPasswordHashPolicy kSha256Passwords{

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // How passwords are hashed, and the property that keeps the hash. Both always go together, so that
 // a hash is never compared with one of another kind.

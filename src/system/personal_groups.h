@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 class HObject;
 

@@ -1,9 +1,9 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "objectdb/collection.h"
-#include "objectdb/container_list.h"
-#include "objectdb/relation.h"
-#include "objectdb/target.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/relation.h"
+#include "objectdb/model/target.h"
 #include "server/named_objects.h"
 #include "system/personal_logic.h"
 

@@ -1,11 +1,12 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "objectdb/string_maps.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
+#include "objectdb/trees/string_maps.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
 #include "system/personal_logic.h"
+#include "system/system_hooks.h"
 
 namespace {
 
@@ -27,7 +28,12 @@ void RemoveOldForms(HUniqueStringMap& forms, int32_t now) {
     HObject* draft = forms.GetItemObject(*item);
     if (!draft || draft->GetProperty("TimeStamp").GetLong() < now - kDay) old.push_back(item->key);
   }
-  for (const HString& key : old) forms.RemoveByKey(key);
+  for (const HString& key : old) {
+    if (HObject* draft = forms.Seek(key)) {
+      for (const auto expired : GetSystemHooks().request_draft_expired) expired(*draft);
+    }
+    forms.RemoveByKey(key);
+  }
 }
 
 }  // namespace
@@ -39,11 +45,11 @@ HTarget* HQXDataSystem::GetRequestDraft(bool create) {
   const HString key = HString::Formatted("%s/%s", session, arguments.GetValue("DRKey").GetString());
   HUniqueStringMap& forms = GetForms();
   HTarget* draft = AsTarget(forms.Seek(key));
-  if (draft || !create) return draft;
-
-  RemoveOldForms(forms, GetRequestTime());
-  draft = AsTarget(NewObjectLike(HTarget::kClassName, &forms));
-  if (!forms.Add(key, draft)) throw HServerException(kErrorObjectMissing);
-  draft->SetPropertyTimeStamp("TimeStamp", GetRequestTime());
+  if (!draft && create) {
+    RemoveOldForms(forms, GetRequestTime());
+    draft = AsTarget(NewObjectLike(HTarget::kClassName, &forms));
+    if (!forms.Add(key, draft)) throw HServerException(kErrorObjectMissing);
+  }
+  if (draft) draft->SetPropertyTimeStamp("TimeStamp", GetRequestTime());
   return draft;
 }

@@ -6,10 +6,10 @@
 #include <memory>
 #include <string>
 
-#include "foundation/base64.h"
-#include "foundation/digest.h"
 #include "foundation/exception.h"
-#include "foundation/file.h"
+#include "foundation/files/file.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/digest.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
 #include "server/paths.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // Secrets that the system must be able to read again, such as the passwords of mail accounts, are
 // sealed with the installation's own key. The key lies outside the data, in

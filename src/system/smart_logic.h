@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/string.h"
-#include "foundation/value.h"
+#include "foundation/text/string.h"
+#include "foundation/values/value.h"
 
 class HObject;
 class HTarget;

@@ -4,8 +4,8 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "foundation/vector.h"
-#include "objectdb/record.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/record.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/properties.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
+#include "foundation/values/properties.h"
 
 class HObject;
 

@@ -3,9 +3,9 @@
 #include <exception>
 #include <utility>
 
-#include "foundation/directory.h"
 #include "foundation/exception.h"
-#include "foundation/file.h"
+#include "foundation/files/directory.h"
+#include "foundation/files/file.h"
 #include "server/paths.h"
 
 namespace {

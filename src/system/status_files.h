@@ -5,10 +5,10 @@
 #include <span>
 #include <vector>
 
-#include "foundation/date_time.h"
-#include "foundation/string.h"
-#include "foundation/value.h"
-#include "objectdb/object.h"
+#include "foundation/text/string.h"
+#include "foundation/values/date_time.h"
+#include "foundation/values/value.h"
+#include "objectdb/model/object.h"
 
 // States of users that change often are kept as empty marker files below the folder of stored
 // files: path and name tell everything. So a request can note them that only reads the stores.

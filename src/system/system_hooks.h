@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "foundation/named_table.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
+#include "foundation/values/named_table.h"
 
 class HDatabaseOpener;
 class HObject;
@@ -20,6 +20,17 @@ struct UpgradeStep {
   void (*run)() = nullptr;
 };
 
+// Something that an application collects during a request and carries out only once the stores have
+// committed: alerts, read marks, system mail, log lines.
+struct CommitQueue {
+  // Forgets all that waits for a commit: the work has failed, or its page starts again.
+  void (*drop)() = nullptr;
+  // The stores have committed, and may still be open.
+  void (*committed)() = nullptr;
+  // No store is open now, so what a commit has released may take its time. It must not throw.
+  void (*stores_closed)() = nullptr;
+};
+
 // What the applications do at certain moments of a request. They fill in their functions at
 // start-up, before the server object is made; whatever stays empty is passed over. So the system
 // object needs to know no application.
@@ -28,15 +39,24 @@ struct SystemHooks {
   // way. The system object commits and closes them with its own stores, and drops the manager.
   void (*create_message_databases)(HDatabaseOpener& opener) = nullptr;
 
-  // Fetches the mail of the logged-in user, on his first page after a log-in.
+  // Counts the new mail of the logged-in user, on his first page after a log-in.
   void (*check_new_mail)() = nullptr;
 
   // After the stores have committed.
   void (*write_alert_files)() = nullptr;
   void (*commit_read_status)() = nullptr;
 
-  // A child of the system object that an application owns, such as "QXAdmin"; null for others.
-  HObject* (*get_child)(const char* name) = nullptr;
+  std::vector<CommitQueue> commit_queues;
+
+  // The children of the system object that applications own, such as "QXAdmin".
+  std::vector<Named<HObject* (*)()>> get_child;
+  // Make what an application needs to start empty, in a new installation. Every store is written.
+  std::vector<void (*)()> set_up_installation;
+  // Make what a user needs on his phone, in "Personal". He is the acting user; they run again
+  // whenever his account changes.
+  std::vector<void (*)()> set_up_user;
+  // A request draft is about to be removed: the files that an application keeps for it go too.
+  std::vector<void (*)(HObject& draft)> request_draft_expired;
   // Whether the user has the right (one of DatabaseRight) to a record.
   bool (*has_database_access)(int32_t right, uint32_t library, uint32_t record,
                               uint32_t user) = nullptr;

@@ -4,12 +4,12 @@
 #include <optional>
 
 #include "foundation/exception.h"
-#include "foundation/named_table.h"
-#include "foundation/properties.h"
-#include "foundation/text_checks.h"
-#include "foundation/text_functions.h"
-#include "objectdb/container_list.h"
-#include "objectdb/target.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/properties.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/target.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 #include "server/system.h"

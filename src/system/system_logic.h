@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 class HObject;
 class HProperties;

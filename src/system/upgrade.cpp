@@ -1,8 +1,8 @@
 #include "system/upgrade.h"
 
-#include "foundation/vector.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/value_list.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/value_list.h"
+#include "objectdb/stores/database_manager.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
 #include "system/system_hooks.h"

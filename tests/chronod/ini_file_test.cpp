@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
 #include "platform/file_system.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include <filesystem>
 
-#include "../temp_directory.h"
 #include "platform/file_system.h"
 #include "platform/process.h"
+#include "support/temp_directory.h"
 
 namespace {
 

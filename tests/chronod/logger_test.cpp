@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "../temp_directory.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 
 #include <filesystem>
 
-#include "../temp_directory.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
 #include "platform/process.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include <functional>
 #include <sstream>
 
-#include "../temp_directory.h"
 #include "chronod/logger.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
+#include "support/temp_directory.h"
 
 namespace {
 

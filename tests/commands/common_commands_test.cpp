@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "commands/command.h"
-#include "objectdb/class_registry.h"
+#include "objectdb/model/class_registry.h"
 #include "server/arguments.h"
 #include "server/system.h"
 

@@ -1,8 +1,8 @@
-#include "foundation/charset.h"
+#include "foundation/text/charset.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/character_references.h"
+#include "foundation/text/character_references.h"
 
 namespace {
 

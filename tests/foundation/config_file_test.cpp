@@ -1,10 +1,10 @@
-#include "foundation/config_file.h"
+#include "foundation/files/config_file.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "../temp_directory.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "foundation/csv.h"
+#include "foundation/files/csv.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 #include <vector>
 
-#include "../temp_directory.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/date_format.h"
+#include "foundation/values/date_format.h"
 
 #include <gtest/gtest.h>
 

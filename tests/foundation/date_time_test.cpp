@@ -1,4 +1,4 @@
-#include "foundation/date_time.h"
+#include "foundation/values/date_time.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
-#include "foundation/digest.h"
+#include "foundation/text/digest.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "foundation/base64.h"
 #include "foundation/exception.h"
-#include "foundation/scramble.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/scramble.h"
 
 namespace {
 

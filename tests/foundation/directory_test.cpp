@@ -1,4 +1,4 @@
-#include "foundation/directory.h"
+#include "foundation/files/directory.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -7,8 +7,8 @@
 #include <filesystem>
 #include <vector>
 
-#include "../temp_directory.h"
 #include "platform/environment.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/error_log.h"
+#include "foundation/logs/error_log.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -9,10 +9,10 @@
 #include <filesystem>
 #include <string>
 
-#include "../temp_directory.h"
-#include "foundation/date_time.h"
-#include "foundation/file.h"
+#include "foundation/files/file.h"
 #include "foundation/request_context.h"
+#include "foundation/values/date_time.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "foundation/file_reader.h"
+#include "foundation/files/file_reader.h"
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
 #include "foundation/exception.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/file.h"
+#include "foundation/files/file.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <string>
 
-#include "../temp_directory.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "foundation/file_transaction.h"
+#include "foundation/files/file_transaction.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <functional>
 
-#include "../temp_directory.h"
 #include "foundation/exception.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/hash_map.h"
+#include "foundation/values/hash_map.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,10 +1,10 @@
-#include "foundation/image_file.h"
+#include "foundation/files/image_file.h"
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
 #include "foundation/exception.h"
 #include "memory_archive.h"
+#include "support/temp_directory.h"
 
 namespace {
 

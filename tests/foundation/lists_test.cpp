@@ -1,9 +1,9 @@
-#include "foundation/lists.h"
+#include "foundation/values/lists.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "foundation/arrays.h"
+#include "foundation/values/arrays.h"
 
 namespace {
 

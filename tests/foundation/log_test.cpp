@@ -1,10 +1,10 @@
-#include "foundation/log.h"
+#include "foundation/logs/log.h"
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
-#include "foundation/date_time.h"
+#include "foundation/values/date_time.h"
 #include "platform/environment.h"
+#include "support/temp_directory.h"
 
 namespace {
 

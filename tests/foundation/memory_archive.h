@@ -4,8 +4,8 @@
 #include <string_view>
 #include <utility>
 
-#include "foundation/archive.h"
 #include "foundation/exception.h"
+#include "foundation/values/archive.h"
 
 // An archive over a std::string: what a test writes can be compared byte by byte, and bytes written
 // out in a test can be read.

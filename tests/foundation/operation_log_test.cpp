@@ -1,4 +1,4 @@
-#include "foundation/operation_log.h"
+#include "foundation/logs/operation_log.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -6,9 +6,9 @@
 
 #include <vector>
 
-#include "../temp_directory.h"
 #include "foundation/request_context.h"
 #include "platform/environment.h"
+#include "support/temp_directory.h"
 
 namespace {
 

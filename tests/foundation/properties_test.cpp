@@ -1,9 +1,9 @@
-#include "foundation/properties.h"
+#include "foundation/values/properties.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "foundation/vector.h"
+#include "foundation/values/vector.h"
 #include "memory_archive.h"
 
 namespace {

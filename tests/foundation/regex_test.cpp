@@ -1,4 +1,4 @@
-#include "foundation/regex.h"
+#include "foundation/text/regex.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/search_condition.h"
+#include "foundation/values/search_condition.h"
 
 #include <gtest/gtest.h>
 

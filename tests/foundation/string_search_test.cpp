@@ -1,4 +1,4 @@
-#include "foundation/string_search.h"
+#include "foundation/text/string_search.h"
 
 #include <gtest/gtest.h>
 

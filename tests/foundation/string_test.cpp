@@ -1,4 +1,4 @@
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 #include <gtest/gtest.h>
 

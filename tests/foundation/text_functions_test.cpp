@@ -1,10 +1,10 @@
-#include "foundation/text_functions.h"
+#include "foundation/text/text_functions.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/date_time.h"
-#include "foundation/text_checks.h"
-#include "foundation/vector.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/date_time.h"
+#include "foundation/values/vector.h"
 
 namespace {
 

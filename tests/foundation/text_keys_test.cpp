@@ -1,4 +1,4 @@
-#include "foundation/text_keys.h"
+#include "foundation/text/text_keys.h"
 
 #include <gtest/gtest.h>
 #include <unicode/ubrk.h>
@@ -6,9 +6,9 @@
 
 #include <vector>
 
-#include "foundation/collation.h"
-#include "foundation/text_width.h"
-#include "foundation/value.h"
+#include "foundation/text/collation.h"
+#include "foundation/text/text_width.h"
+#include "foundation/values/value.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/value.h"
+#include "foundation/values/value.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <ctime>
 #include <limits>
 
-#include "foundation/archive.h"
 #include "foundation/exception.h"
-#include "foundation/hash_map.h"
+#include "foundation/values/archive.h"
+#include "foundation/values/hash_map.h"
 #include "memory_archive.h"
 
 void PrintTo(const HValue& value, std::ostream* stream) {

@@ -1,8 +1,8 @@
-#include "foundation/xml_document.h"
+#include "foundation/files/xml_document.h"
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
+#include "support/temp_directory.h"
 
 namespace {
 

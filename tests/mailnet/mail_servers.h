@@ -9,10 +9,10 @@
 #include <utility>
 #include <vector>
 
-#include "../local_servers.h"
-#include "../temp_directory.h"
 #include "platform/environment.h"
 #include "platform/process.h"
+#include "support/local_servers.h"
+#include "support/temp_directory.h"
 
 // Debian's own, which finds its packages.
 constexpr char kPython[] = "/usr/bin/python3";

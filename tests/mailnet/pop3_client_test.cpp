@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
 #include "scripted_server.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "../local_servers.h"
+#include "support/local_servers.h"
 
 // A port of the loopback that takes connections, which nobody answers yet.
 class Listener {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "../temp_directory.h"
 #include "platform/clock.h"
 #include "scripted_server.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "phone.h"
 #include "platform/environment.h"
+#include "support/phone.h"
 
 namespace fs = std::filesystem;
 

@@ -3,8 +3,8 @@
 #include <chrono>
 #include <filesystem>
 
-#include "foundation/charset.h"
-#include "phone.h"
+#include "foundation/text/charset.h"
+#include "support/phone.h"
 
 namespace fs = std::filesystem;
 

@@ -5,15 +5,15 @@
 #include <cstdlib>
 #include <memory>
 
-#include "../temp_directory.h"
 #include "foundation/exception.h"
 #include "mobile/mobile_server.h"
 #include "mobile/new_installation.h"
 #include "mobile/start_up.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database_manager.h"
 #include "platform/environment.h"
 #include "server/arguments.h"
+#include "support/temp_directory.h"
 #include "system/smart_logic.h"
 
 // The system object of phones within the test itself, on an installation of its own with two users.

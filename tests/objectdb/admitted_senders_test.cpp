@@ -1,4 +1,4 @@
-#include "objectdb/admitted_senders.h"
+#include "objectdb/model/admitted_senders.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "objectdb/btree_calendar.h"
+#include "objectdb/trees/btree_calendar.h"
 
 #include <gtest/gtest.h>
 

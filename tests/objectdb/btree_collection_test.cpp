@@ -1,4 +1,4 @@
-#include "objectdb/btree_collection.h"
+#include "objectdb/trees/btree_collection.h"
 
 #include <gtest/gtest.h>
 
@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "memory_database.h"
-#include "objectdb/number_maps.h"
-#include "objectdb/string_maps.h"
-#include "objectdb/time_maps.h"
+#include "objectdb/trees/number_maps.h"
+#include "objectdb/trees/string_maps.h"
+#include "objectdb/trees/time_maps.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "objectdb/btree_items.h"
+#include "objectdb/trees/btree_items.h"
 
 #include <gtest/gtest.h>
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "memory_database.h"
-#include "objectdb/number_maps.h"
-#include "objectdb/time_maps.h"
+#include "objectdb/trees/number_maps.h"
+#include "objectdb/trees/time_maps.h"
 
 namespace {
 

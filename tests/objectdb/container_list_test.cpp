@@ -1,10 +1,10 @@
-#include "objectdb/container_list.h"
+#include "objectdb/model/container_list.h"
 
 #include <gtest/gtest.h>
 
 #include "memory_database.h"
-#include "objectdb/record.h"
-#include "objectdb/value_list.h"
+#include "objectdb/model/record.h"
+#include "objectdb/model/value_list.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "objectdb/database_manager.h"
+#include "objectdb/stores/database_manager.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -6,8 +6,8 @@
 
 #include <fstream>
 
-#include "objectdb/class_registry.h"
-#include "objectdb/target.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/model/target.h"
 #include "temporary_folder.h"
 
 namespace {

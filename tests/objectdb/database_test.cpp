@@ -1,9 +1,9 @@
-#include "objectdb/database.h"
+#include "objectdb/stores/database.h"
 
 #include <gtest/gtest.h>
 
 #include "memory_database.h"
-#include "objectdb/container_list.h"
+#include "objectdb/model/container_list.h"
 
 namespace {
 

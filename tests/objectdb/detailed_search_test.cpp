@@ -1,12 +1,12 @@
-#include "objectdb/detailed_search.h"
+#include "objectdb/search/detailed_search.h"
 
 #include <gtest/gtest.h>
 
 #include "memory_database.h"
-#include "objectdb/number_maps.h"
-#include "objectdb/record.h"
-#include "objectdb/search_draft_condition.h"
-#include "objectdb/value_list.h"
+#include "objectdb/model/record.h"
+#include "objectdb/model/value_list.h"
+#include "objectdb/search/search_draft_condition.h"
+#include "objectdb/trees/number_maps.h"
 
 namespace {
 

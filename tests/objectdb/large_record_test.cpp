@@ -1,4 +1,4 @@
-#include "objectdb/large_record.h"
+#include "objectdb/trees/large_record.h"
 
 #include <gtest/gtest.h>
 

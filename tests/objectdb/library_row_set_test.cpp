@@ -1,9 +1,9 @@
-#include "objectdb/library_row_set.h"
+#include "objectdb/search/library_row_set.h"
 
 #include <gtest/gtest.h>
 
 #include "memory_database.h"
-#include "objectdb/number_maps.h"
+#include "objectdb/trees/number_maps.h"
 
 namespace {
 

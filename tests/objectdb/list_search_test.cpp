@@ -1,4 +1,4 @@
-#include "objectdb/list_search.h"
+#include "objectdb/search/list_search.h"
 
 #include <gtest/gtest.h>
 

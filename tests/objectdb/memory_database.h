@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "objectdb/class_registry.h"
-#include "objectdb/database.h"
-#include "objectdb/target.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database.h"
 
 // A store that keeps its records in memory, open for writing from the start. What was committed
 // outlives Reload, and nothing else does.

@@ -1,4 +1,4 @@
-#include "objectdb/odb_database.h"
+#include "objectdb/stores/odb_database.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -9,8 +9,8 @@
 #include <map>
 #include <random>
 
-#include "objectdb/class_registry.h"
-#include "objectdb/target.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/model/target.h"
 #include "temporary_folder.h"
 
 namespace {

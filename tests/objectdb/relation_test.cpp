@@ -1,4 +1,4 @@
-#include "objectdb/relation.h"
+#include "objectdb/model/relation.h"
 
 #include <gtest/gtest.h>
 

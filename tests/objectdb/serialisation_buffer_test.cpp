@@ -1,4 +1,4 @@
-#include "objectdb/serialisation_buffer.h"
+#include "objectdb/stores/serialisation_buffer.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <tuple>
 
 #include "foundation/exception.h"
-#include "foundation/file.h"
-#include "objectdb/file_archive.h"
+#include "foundation/files/file.h"
+#include "objectdb/stores/file_archive.h"
 
 namespace {
 

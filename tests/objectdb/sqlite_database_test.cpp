@@ -1,4 +1,4 @@
-#include "objectdb/sqlite_database.h"
+#include "objectdb/stores/sqlite_database.h"
 
 #include <gtest/gtest.h>
 
@@ -10,9 +10,9 @@
 #include <fstream>
 
 #include "failing_disk.h"
-#include "objectdb/class_registry.h"
-#include "objectdb/odb_database.h"
-#include "objectdb/target.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/odb_database.h"
 #include "temporary_folder.h"
 
 namespace {

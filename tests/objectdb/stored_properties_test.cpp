@@ -1,9 +1,9 @@
-#include "objectdb/stored_properties.h"
+#include "objectdb/model/stored_properties.h"
 
 #include <gtest/gtest.h>
 
 #include "foundation/exception.h"
-#include "objectdb/serialisation_buffer.h"
+#include "objectdb/stores/serialisation_buffer.h"
 
 namespace {
 

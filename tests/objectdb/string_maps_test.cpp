@@ -1,4 +1,4 @@
-#include "objectdb/string_maps.h"
+#include "objectdb/trees/string_maps.h"
 
 #include <gtest/gtest.h>
 

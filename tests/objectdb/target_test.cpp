@@ -1,4 +1,4 @@
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
 
 #include <gtest/gtest.h>
 

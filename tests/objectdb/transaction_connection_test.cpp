@@ -1,13 +1,13 @@
-#include "objectdb/transaction_connection.h"
+#include "objectdb/stores/transaction_connection.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
 
 #include <fstream>
 
-#include "objectdb/class_registry.h"
-#include "objectdb/sqlite_database.h"
-#include "objectdb/target.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/sqlite_database.h"
 #include "temporary_folder.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "objectdb/unique_numbers.h"
+#include "objectdb/model/unique_numbers.h"
 
 #include <gtest/gtest.h>
 

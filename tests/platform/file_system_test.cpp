@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "../temp_directory.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "../temp_directory.h"
-#include "foundation/file_transaction.h"
+#include "foundation/files/file_transaction.h"
+#include "support/temp_directory.h"
 
 TEST(FilePaths, LeadToStoredFilesAndNowhereElse) {
   const TempDirectory folder;

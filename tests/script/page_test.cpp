@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "../web_server.h"
 #include "site.h"
+#include "support/web_server.h"
 
 TEST(Page, WritesItsTextAndRunsItsStatementsInOrder) {
   const Site site;

@@ -5,11 +5,11 @@
 
 #include <cstdlib>
 
-#include "foundation/date_format.h"
 #include "foundation/exception.h"
-#include "foundation/log.h"
-#include "foundation/named_table.h"
-#include "foundation/vector.h"
+#include "foundation/logs/log.h"
+#include "foundation/values/date_format.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/vector.h"
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/response.h"

@@ -3,12 +3,12 @@
 #include <string>
 
 #include "../objectdb/memory_database.h"
-#include "../temp_directory.h"
-#include "objectdb/container_list.h"
-#include "objectdb/string_maps.h"
-#include "objectdb/time_maps.h"
-#include "objectdb/value_list.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/value_list.h"
+#include "objectdb/trees/string_maps.h"
+#include "objectdb/trees/time_maps.h"
 #include "server/system.h"
+#include "support/temp_directory.h"
 
 // What the pages of these tests reach by name:
 //

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "request_process.h"
-#include "server/html_sanitizer.h"
-#include "server/html_text.h"
-#include "server/html_viewer.h"
+#include "server/html/html_sanitizer.h"
+#include "server/html/html_text.h"
+#include "server/html/html_viewer.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "server/html_writer.h"
+#include "server/html/html_writer.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/exception.h"
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 namespace {
 

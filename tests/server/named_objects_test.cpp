@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "foundation/exception.h"
-#include "objectdb/collection.h"
-#include "objectdb/relation.h"
-#include "objectdb/target.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/relation.h"
+#include "objectdb/model/target.h"
 #include "request_process.h"
 
 namespace {

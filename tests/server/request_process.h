@@ -14,12 +14,12 @@
 #include <string>
 #include <vector>
 
-#include "../temp_directory.h"
 #include "foundation/exception.h"
-#include "objectdb/class_registry.h"
+#include "objectdb/model/class_registry.h"
 #include "server/arguments.h"
 #include "server/server.h"
 #include "server/system.h"
+#include "support/temp_directory.h"
 
 // A user directory of its own for one test.
 class UserDirectory : public TempDirectory {

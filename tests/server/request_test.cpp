@@ -5,12 +5,12 @@
 #include <csignal>
 #include <utility>
 
-#include "foundation/charset.h"
 #include "foundation/exception.h"
-#include "foundation/file_transaction.h"
-#include "foundation/text_functions.h"
-#include "foundation/vector.h"
-#include "objectdb/target.h"
+#include "foundation/files/file_transaction.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/target.h"
 #include "platform/clock.h"
 #include "request_process.h"
 #include "server/arguments.h"

@@ -2,15 +2,15 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
-#include "../web_server.h"
-#include "foundation/text_functions.h"
+#include "foundation/text/text_functions.h"
 #include "platform/environment.h"
 #include "server/arguments.h"
-#include "server/html_sanitizer.h"
-#include "server/html_viewer.h"
-#include "server/html_writer.h"
+#include "server/html/html_sanitizer.h"
+#include "server/html/html_viewer.h"
+#include "server/html/html_writer.h"
 #include "server/response.h"
 #include "server/uploads.h"
+#include "support/web_server.h"
 #include "web_pages.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "installation.h"
 
-#include "objectdb/container_list.h"
-#include "objectdb/sqlite_database.h"
-#include "objectdb/target.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/sqlite_database.h"
 #include "server/named_objects.h"
 #include "server/response.h"
 
@@ -46,11 +46,11 @@ void TestSystem::CheckLoginAllowed(HTarget& user) {
   if (!user.GetProperty("Forbidden").IsEmpty()) throw HSmartException(16509);
 }
 
-Installation::Installation() {
+BareInstallation::BareInstallation() {
   if (Run(MakeMainStore) != "made") throw std::runtime_error("no installation");
 }
 
-RequestProcess Installation::Start(const Request& request, const Page& page) const {
+RequestProcess BareInstallation::Start(const Request& request, const Page& page) const {
   return RequestProcess::Start<TestSystem>(
       *this, request,
       {

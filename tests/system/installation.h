@@ -18,9 +18,9 @@ class TestSystem : public HQXDataSystem {
 using Page = std::function<HString()>;
 
 // An installation whose main store holds the users "Ann" and "Bob" with the password "secret".
-class Installation : public UserDirectory {
+class BareInstallation : public UserDirectory {
  public:
-  Installation();
+  BareInstallation();
 
   // Serves a request whose page does that. The page "Login" says "please log in", that of errors
   // "error" and the number.
@@ -35,7 +35,7 @@ class Installation : public UserDirectory {
 // Somebody who asks for pages and keeps his cookies meanwhile.
 class Browser {
  public:
-  explicit Browser(const Installation& installation) : installation_(installation) {}
+  explicit Browser(const BareInstallation& installation) : installation_(installation) {}
 
   // These answer the page's text.
   std::string Get(const Page& page, const std::string& query = "") {
@@ -50,7 +50,7 @@ class Browser {
  private:
   std::string Ask(Request request, const Page& page);
 
-  const Installation& installation_;
+  const BareInstallation& installation_;
   std::map<std::string, std::string> cookies_;
   std::string head_;
 };

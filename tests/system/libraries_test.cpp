@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "foundation/vector.h"
+#include "foundation/values/vector.h"
 #include "installation.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database_manager.h"
 #include "server/paths.h"
 #include "system/system_hooks.h"
 
@@ -33,7 +33,7 @@ class LibrariesTest : public testing::Test {
   }
   std::string Post(const Page& page) const { return Browser(installation_).Post("", page); }
 
-  Installation installation_;
+  BareInstallation installation_;
 };
 
 HString GetName(uint32_t id) {

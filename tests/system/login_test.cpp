@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "installation.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
 #include "server/login_tokens.h"
 
 namespace {
@@ -21,7 +21,7 @@ class LoginTest : public testing::Test {
     return Browser(installation_).Post(form, WhoAmI);
   }
 
-  Installation installation_;
+  BareInstallation installation_;
   Browser browser_{installation_};
 };
 

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "installation.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
 
 namespace {
 
 TEST(MainStore, TellsAboutTheInstallation) {
-  Installation installation;
+  BareInstallation installation;
   installation.Write("qx.ini", "[System]\nMinimumDiskFreeSpace=3000000000\n");
   const auto describe = [] {
     HGeneralSystem& system = GetCurrentGeneralSystem();

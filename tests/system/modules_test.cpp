@@ -7,7 +7,7 @@
 namespace {
 
 TEST(Modules, AreThereWhenTheirMarkerIsAndTheFilterAgrees) {
-  Installation installation;
+  BareInstallation installation;
   for (const char* name : {"Mail", "ToDo", "Unknown"}) {
     installation.Write(std::string("xn5/module/") + name, "");
   }

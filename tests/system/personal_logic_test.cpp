@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/file.h"
+#include "foundation/files/file.h"
 #include "installation.h"
-#include "objectdb/collection.h"
-#include "objectdb/target.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/target.h"
 #include "server/paths.h"
 #include "system/system_hooks.h"
 
@@ -24,7 +24,7 @@ class PersonalLogicTest : public testing::Test {
     return ann_.Post("", page, query);
   }
 
-  Installation installation_;
+  BareInstallation installation_;
   Browser ann_{installation_};
 };
 

@@ -4,9 +4,9 @@
 
 #include <filesystem>
 
-#include "../temp_directory.h"
 #include "foundation/exception.h"
-#include "foundation/file_transaction.h"
+#include "foundation/files/file_transaction.h"
+#include "support/temp_directory.h"
 
 namespace {
 

@@ -24,7 +24,7 @@ class SecretsTest : public testing::Test {
     return installation_.Run([&] { return OpenSecret(stored); });
   }
 
-  Installation installation_;
+  BareInstallation installation_;
 };
 
 TEST_F(SecretsTest, ComeBackOnlyAsTheyWereSealed) {

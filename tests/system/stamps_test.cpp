@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "installation.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
 
 namespace {
 
 TEST(Stamps, TellWhoMadeAnObjectAndWhoChangedIt) {
-  Installation installation;
+  BareInstallation installation;
   const auto stamp = [] {
     HObject& root = *GetCurrentSystem().GetObject("Plexon");
     StampCreator(root);

@@ -3,11 +3,11 @@
 #include <sys/resource.h>
 
 #include "../objectdb/failing_disk.h"
-#include "foundation/vector.h"
+#include "foundation/values/vector.h"
 #include "installation.h"
-#include "objectdb/database_manager.h"
-#include "objectdb/sqlite_database.h"
-#include "objectdb/target.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database_manager.h"
+#include "objectdb/stores/sqlite_database.h"
 #include "platform/clock.h"
 #include "server/paths.h"
 #include "server/uploads.h"
@@ -43,7 +43,7 @@ class StoresTest : public testing::Test {
   std::string Get(const Page& page) const { return Browser(installation_).Get(page); }
   std::string Post(const Page& page) const { return Browser(installation_).Post("", page); }
 
-  Installation installation_;
+  BareInstallation installation_;
 };
 
 // How "Calendar" is open, and whether it shares the connection of the request.
@@ -168,7 +168,7 @@ TEST_F(StoresTest, LieBelowTheFolderOfData) {
   }
 }
 
-std::map<std::string, std::string> ReadStores(const Installation& installation) {
+std::map<std::string, std::string> ReadStores(const BareInstallation& installation) {
   std::map<std::string, std::string> stores;
   const std::string folder = installation.Path() + "xn5/data";
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {

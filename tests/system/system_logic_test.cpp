@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "../objectdb/memory_database.h"
-#include "foundation/properties.h"
-#include "objectdb/container_list.h"
+#include "foundation/values/properties.h"
+#include "objectdb/model/container_list.h"
 #include "server/system.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "installation.h"
-#include "objectdb/database_manager.h"
+#include "objectdb/stores/database_manager.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -40,7 +40,7 @@ HString Upgrade() {
 }
 
 TEST(Upgrade, RunsEveryStepOnceAlsoWhenItIsCutOff) {
-  Installation installation;
+  BareInstallation installation;
   installation.Serve({.method = "POST"}, [] {
     GetCurrentSystem().GetObject("Config")->SetProperty("Ver", 9000);
     return HString();

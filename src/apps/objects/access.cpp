@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/named_table.h"
-#include "objectdb/container_list.h"
+#include "foundation/values/named_table.h"
+#include "objectdb/model/container_list.h"
 #include "server/system.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "foundation/vector.h"
-#include "objectdb/record.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/record.h"
 
 // What somebody may do with a thing. Every level includes the ones before it.
 enum AccessLevel : int32_t { kReads = 10, kWrites = 20, kCreates = 30, kManages = 100 };

@@ -1,6 +1,6 @@
 #include "apps/objects/personal_groups.h"
 
-#include "foundation/named_table.h"
+#include "foundation/values/named_table.h"
 
 HValue HMyGroup::GetProperty(const char* name) {
   return name && IsSameName(name, "IsMyGroup") ? HValue(1) : HTarget::GetProperty(name);

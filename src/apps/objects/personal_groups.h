@@ -1,7 +1,7 @@
 #pragma once
 
-#include "objectdb/container_list.h"
-#include "objectdb/target.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/target.h"
 
 // A group that one user has made for himself, of users and facilities. His groups lie in his child
 // "MyGroups".

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "objectdb/target.h"
-#include "objectdb/time_maps.h"
+#include "objectdb/model/target.h"
+#include "objectdb/trees/time_maps.h"
 
 // One day of a user's time card: "Date", and when he came and went ("PIn", "POut", "Out", "In").
 class HTimeCard : public HTarget {

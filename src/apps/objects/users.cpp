@@ -3,8 +3,8 @@
 #include "apps/objects/access.h"
 #include "apps/objects/personal_groups.h"
 #include "apps/objects/time_card.h"
-#include "foundation/named_table.h"
-#include "objectdb/class_registry.h"
+#include "foundation/values/named_table.h"
+#include "objectdb/model/class_registry.h"
 
 HValue HUser::GetProperty(const char* name) {
   if (!name || !IsSameName(name, "MailAccount")) return HTarget::GetProperty(name);

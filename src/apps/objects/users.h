@@ -1,7 +1,7 @@
 #pragma once
 
-#include "objectdb/container_list.h"
-#include "objectdb/target.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/target.h"
 
 // Everybody who can log in, and the groups they belong to. Both lie in the main store, in the
 // tables "Users" and "Groups", and are known everywhere by their ids. A user's "Groups" and a

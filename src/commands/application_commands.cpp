@@ -1,0 +1,5 @@
+#include "commands/command.h"
+
+void RegisterApplicationCommands() {
+  // By the names under which pages ask "Command" for them.
+}

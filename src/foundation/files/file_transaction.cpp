@@ -1,0 +1,218 @@
+#include "foundation/files/file_transaction.h"
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "foundation/exception.h"
+#include "foundation/files/directory.h"
+
+namespace {
+
+constexpr int32_t kNewFailed = 201;
+constexpr int32_t kCopyFailed = 202;
+constexpr int32_t kMoveFailed = 203;
+constexpr int32_t kSourceMissing = 10302;
+
+void Require(bool condition, int32_t code) {
+  if (!condition) throw HServerException(code);
+}
+
+void RequireReadable(const HString& path, int32_t code) {
+  Require(IsFile(path), kSourceMissing);
+  HFile file;
+  Require(file.Open(path, kFileRead), code);
+}
+
+void RequireReplaceable(const HString& path, int32_t code) {
+  HFile file;
+  Require(!IsFile(path) || file.Open(path, kFileReadWrite), code);
+}
+
+void RequireDirectoryOf(const HString& path, int32_t code) {
+  HString directory;
+  Require(GetParentPath(path, directory) && CreateDirectoryPath(directory), code);
+}
+
+HString& FileDirectory() {
+  static HString& directory = *new HString;
+  return directory;
+}
+
+bool RefusePath(HString& path) {
+  path = HString();
+  return false;
+}
+
+// Appends the parts that are there, each after a separator.
+bool JoinDataPath(HString& path, std::initializer_list<std::string_view> parts) {
+  if (path.IsEmpty()) path = GetFileDirectory();
+  for (const std::string_view part : parts) {
+    if (part.empty()) continue;
+    if (!IsSafePathPart(part)) return RefusePath(path);
+    path += "/";
+    path += part;
+  }
+  return true;
+}
+
+std::string IdText(uint32_t id) { return id ? std::to_string(id) : std::string(); }
+
+bool IsMissing(const char* text) { return !text || !*text; }
+
+}  // namespace
+
+bool HServerFileAction::SetNew(HUploadTempFile* upload, const HString& path) {
+  if (path.IsEmpty()) return false;
+  *this = {kFileStepNew, path, HString(), upload};
+  return true;
+}
+
+bool HServerFileAction::SetCopy(const HString& from, const HString& to) {
+  if (from.IsEmpty() || to.IsEmpty()) return false;
+  *this = {kFileStepCopy, from, to};
+  return true;
+}
+
+bool HServerFileAction::SetMove(const HString& from, const HString& to) {
+  if (!SetCopy(from, to)) return false;
+  kind = kFileStepMove;
+  return true;
+}
+
+bool HServerFileAction::SetRemove(const HString& path) {
+  if (path.IsEmpty()) return false;
+  *this = {kFileStepRemove, path, HString()};
+  return true;
+}
+
+bool HFileTransaction::AddNew(HUploadTempFile* file, const HString& path) {
+  HServerFileAction step;
+  if (!step.SetNew(file, path)) return false;
+  RequireReplaceable(path, kNewFailed);
+  steps_.push_back(step);
+  return true;
+}
+
+bool HFileTransaction::AddCopy(const HString& source, const HString& target) {
+  HServerFileAction step;
+  if (!step.SetCopy(source, target)) return false;
+  if (!Contains(source)) RequireReadable(source, kCopyFailed);
+  RequireReplaceable(target, kCopyFailed);
+  steps_.push_back(step);
+  return true;
+}
+
+bool HFileTransaction::AddMove(const HString& source, const HString& target, bool force) {
+  HServerFileAction step;
+  if (!step.SetMove(source, target)) return false;
+  if (force || !Contains(source)) RequireReadable(source, kCopyFailed);
+  RequireReplaceable(target, kMoveFailed);
+  steps_.push_back(step);
+  return true;
+}
+
+bool HFileTransaction::AddRemove(const HString& path) {
+  HServerFileAction step;
+  if (!step.SetRemove(path)) return false;
+  steps_.push_back(step);
+  return true;
+}
+
+bool HFileTransaction::AddStoredFile(HUploadTempFile* file, const char* name, uint32_t id1,
+                                     uint32_t id2) {
+  HString path;
+  return MakeDataPath(path, name, id1, id2) && AddNew(file, path);
+}
+
+bool HFileTransaction::MoveStoredFile(const char* name, uint32_t id1, uint32_t id2,
+                                      const char* new_name, uint32_t new_id1, uint32_t new_id2) {
+  return CopyStoredFileTo(name, id1, id2, new_name, new_id1, new_id2, true);
+}
+
+bool HFileTransaction::MoveStoredFileById(const char* name, uint32_t id, const char* new_name,
+                                          uint32_t new_id) {
+  return MoveStoredFile(name, id, 0, new_name, new_id, 0);
+}
+
+bool HFileTransaction::MoveStoredFileToId(const char* name, uint32_t id, uint32_t new_id) {
+  return MoveStoredFileById(name, id, name, new_id);
+}
+
+bool HFileTransaction::CopyStoredFileTo(const char* name, uint32_t id1, uint32_t id2,
+                                        const char* new_name, uint32_t new_id1, uint32_t new_id2,
+                                        bool move) {
+  HString source, target;
+  if (!MakeDataPath(source, name, id1, id2) ||
+      !MakeDataPath(target, new_name ? new_name : name, new_id1, new_id2))
+    return false;
+  return move ? AddMove(source, target) : AddCopy(source, target);
+}
+
+bool HFileTransaction::RemoveStoredFile(const char* name, uint32_t id1, uint32_t id2) {
+  HString path;
+  return MakeDataPath(path, name, id1, id2) && AddRemove(path);
+}
+
+bool HFileTransaction::Contains(const HString& path) const {
+  for (const HServerFileAction& step : steps_) {
+    if (step.kind == kFileStepNew && step.source == path) return true;
+    if ((step.kind == kFileStepCopy || step.kind == kFileStepMove) && step.destination == path)
+      return true;
+  }
+  return false;
+}
+
+void HFileTransaction::RemoveStep(int32_t index) {
+  if (index < 0 || index >= static_cast<int32_t>(steps_.size())) throw HInvalidArgumentException();
+  steps_.erase(steps_.begin() + index);
+}
+
+void HFileTransaction::PerformAll() {
+  for (const HServerFileAction& step : steps_) PerformStep(step);
+  steps_.clear();
+}
+
+void HFileTransaction::PerformStep(const HServerFileAction& step) {
+  switch (step.kind) {
+    case kFileStepNew:
+      Require(step.file, kNewFailed);
+      RequireDirectoryOf(step.source, kNewFailed);
+      Require(step.file->MoveTo(step.source), kNewFailed);
+      break;
+    case kFileStepCopy:
+      Require(IsFile(step.source), kSourceMissing);
+      RequireDirectoryOf(step.destination, kCopyFailed);
+      Require(CopyFileUtf8(step.source, step.destination), kCopyFailed);
+      break;
+    case kFileStepMove:
+      Require(IsFile(step.source), kSourceMissing);
+      RequireDirectoryOf(step.destination, kMoveFailed);
+      Require(MoveFileReplace(step.source, step.destination), kMoveFailed);
+      break;
+    case kFileStepRemove:
+      RemoveFile(step.source);
+      break;
+  }
+}
+
+void SetFileDirectory(const HString& path) { FileDirectory() = path; }
+
+const HString& GetFileDirectory() { return FileDirectory(); }
+
+bool MakeDataPath(HString& path, const char* name, uint32_t id1, uint32_t id2) {
+  if (IsMissing(name) || id1 == 0) return RefusePath(path);
+  return JoinDataPath(path, {name, IdText(id1), IdText(id2)});
+}
+
+bool MakeDataPath2(HString& path, const char* name, const char* sub, uint32_t id1, uint32_t id2) {
+  if (IsMissing(name)) return RefusePath(path);
+  return JoinDataPath(path, {name, sub ? sub : "", IdText(id1), IdText(id2)});
+}
+
+bool MakeDataPath3(HString& path, const char* name, uint32_t id, const char* file_name) {
+  if (IsMissing(name) || id == 0 || IsMissing(file_name)) return RefusePath(path);
+  const std::string_view file = file_name;
+  if (file == "." || file.find_first_of("/\\") != std::string_view::npos) return RefusePath(path);
+  return JoinDataPath(path, {name, IdText(id), file});
+}

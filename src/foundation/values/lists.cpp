@@ -1,0 +1,56 @@
+#include "foundation/values/lists.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "foundation/text/text_checks.h"
+
+namespace {
+
+const HString kEmptyText;
+
+// Whether one text stands before another in a sorted list.
+struct TextOrder {
+  bool ascending;
+  bool ignore_case;
+
+  bool operator()(const HString& a, const HString& b) const {
+    const int order = ignore_case ? a.CompareNoCase(b) : a.Compare(b);
+    return ascending ? order < 0 : order > 0;
+  }
+};
+
+}  // namespace
+
+const HString& HStringList::GetNextOrEmpty(Position& position) const {
+  return position ? GetNext(position) : kEmptyText;
+}
+
+int32_t HStringList::GetNextNumber(Position& position, int32_t default_number) const {
+  const HString& text = GetNextOrEmpty(position);
+  return IsDigits(text) ? HValue(text).GetLong() : default_number;
+}
+
+const HString& HStringList::GetAtOrEmpty(int32_t index) const {
+  const Position position = FindIndex(index);
+  return position ? position->element : kEmptyText;
+}
+
+HStringList::Position HStringList::FindSortedPosition(const HString& key, bool ascending,
+                                                      bool ignore_case) const {
+  return std::upper_bound(begin(), end(), key, TextOrder{ascending, ignore_case}).GetPosition();
+}
+
+void HStringList::Sort(bool ascending, bool ignore_case) {
+  std::vector<Position> nodes;
+  nodes.reserve(static_cast<size_t>(GetCount()));
+  for (Position node = GetHeadPosition(); node; node = node->next) nodes.push_back(node);
+  std::ranges::stable_sort(nodes,
+                           [order = TextOrder{ascending, ignore_case}](Position a, Position b) {
+                             return order(a->element, b->element);
+                           });
+  for (const Position node : nodes) {
+    Unlink(node);
+    Link(node, nullptr);
+  }
+}

@@ -1,0 +1,442 @@
+#include "objectdb/stores/sqlite_database.h"
+
+#include <algorithm>
+#include <csignal>
+
+#include "objectdb/model/target.h"
+#include "objectdb/stores/store_file.h"
+#include "platform/file_system.h"
+
+namespace {
+
+// The operations as reports name them.
+constexpr char kOpen[] = "Database open";
+constexpr char kCreate[] = "Database create";
+constexpr char kClose[] = "Database close";
+constexpr char kCommit[] = "Database commit";
+
+constexpr uint32_t kRootOID = 1;
+constexpr int kPatience = 10;  // seconds that a store waits of its own accord
+
+// What a store does with its table; "%s" is the name of its file on a shared connection.
+constexpr const char* kStatements[] = {
+    "SELECT object_data FROM %sxn_main WHERE oid=?1",
+    "SELECT COUNT(oid) FROM %sxn_main WHERE oid=?1",
+    "SELECT oid FROM %sxn_main WHERE oid>=?1 ORDER BY oid LIMIT ?2",
+    "SELECT seq FROM %sSQLITE_SEQUENCE WHERE name='xn_main'",
+    "INSERT INTO %sxn_main( oid, object_data ) VALUES( ?1, ?2 )",
+    "UPDATE %sxn_main SET object_data=?2 WHERE oid=?1",
+    "DELETE FROM %sxn_main WHERE oid=?1",
+};
+
+// Leaves a statement ready for its next use, and without a hold on the bytes that it was given.
+struct Use {
+  HSQLiteStatement& statement;
+  ~Use() { statement.Reset(); }
+};
+
+// Whether another attempt may succeed where this one failed: somebody may be replacing the file.
+bool MayPass(const HException& exception) {
+  const auto* failure = dynamic_cast<const HSQLiteFailure*>(&exception);
+  return failure &&
+         (failure->GetCode() == SQLITE_CANTOPEN || failure->GetCode() == SQLITE_READONLY);
+}
+
+}  // namespace
+
+bool HSQLiteDatabase::final_commit_phase_ = false;
+
+HSQLiteDatabase::~HSQLiteDatabase() { Close(); }
+
+bool HSQLiteDatabase::Exists(const HString& path) { return platform::IsFile(path.GetText()); }
+
+bool HSQLiteDatabase::Create(const HString& path, int32_t access_mode, HDatabaseException* error) {
+  const auto refuse = [&](const HString& reason) {
+    return Report(kCreate, HSQLiteFailure(SQLITE_MISUSE, reason), error);
+  };
+  if (IsOpen()) return refuse("Database is already open");
+  if (access_mode == kClosed || access_mode == kReadOnly)
+    return refuse(HString::Formatted("Invalid access mode (%d)", access_mode));
+  if (Exists(path)) return refuse("Database already exists");
+  std::signal(SIGTERM, SIG_IGN);
+
+  try {
+    HNewStore store(path);
+    HDatabaseBuffer record;
+    WriteObject(kRootOID, HTarget(this), record);
+    store.Write(kRootOID, record.GetWritten());
+    store.Finish(kRootOID);
+    if (!store.Place(false)) return refuse("Database already exists");
+  } catch (const HException& exception) {
+    return Report(kCreate, exception, error);
+  }
+  return Open(path, access_mode, error, kPatience);
+}
+
+bool HSQLiteDatabase::Open(const HString& path, int32_t access_mode, HDatabaseException* error,
+                           int32_t busy_seconds, HSQLiteDatabase* shared) {
+  const auto refuse = [&](const char* reason) {
+    return Report(kOpen, HSQLiteFailure(SQLITE_MISUSE, reason), error);
+  };
+  if (IsOpen()) return refuse("Database is already open");
+  if (access_mode == kClosed) return refuse("Invalid access mode (0)");
+  if (!Exists(path)) return refuse("Database file is not found");
+
+  const HBusyWait wait(busy_seconds);
+  for (;;) {
+    path_ = path.GetText();
+    shared_ = access_mode == kReadOnly ? nullptr : shared;
+    try {
+      Connect(access_mode);
+      return true;
+    } catch (const HException& exception) {
+      const bool again = MayPass(exception) && HBusyWait::Step();
+      if (!again) Report(kOpen, exception, error);
+      Disconnect(nullptr);
+      if (!again) return false;
+    }
+  }
+}
+
+void HSQLiteDatabase::Connect(int32_t access_mode) {
+  const bool reads = access_mode == kReadOnly;
+  if (shared_) {
+    Join();
+  } else {
+    connection_ = &own_;
+    own_.stores = {this};
+    // Also for reading: SQLite must be able to mend what a killed process has left.
+    if (!own_.IsOpen()) {  // or it holds a copy in memory
+      Check(own_.Open(path_, SQLITE_OPEN_READWRITE),
+            reads ? "Failed to open database, access mode is readonly"
+                  : "Failed to open database, access mode is readwrite");
+    }
+  }
+  if (reads) {
+    Check(own_.Execute("BEGIN DEFERRED TRANSACTION"),
+          "Failed to begin deffered transaction, access mode is readonly");
+  } else {
+    ReserveFile();
+  }
+  access_mode_ = access_mode;
+  root_ = LoadRoot();
+  if (!root_) throw HSQLiteFailure(SQLITE_ERROR, "Failed to load root object");
+}
+
+// A file is attached between two transactions only: BEGIN locks it together with the others.
+void HSQLiteDatabase::Join() {
+  connection_ = &shared_->own_;
+  if (!connection_->IsOpen()) {
+    Check(connection_->Open(shared_->path_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE),
+          "Failed to open database, create dummy");
+  }
+  const bool commit = connection_->HasWritten() && !connection_->HasLost();
+  Check(connection_->End(commit), commit ? "Failed to exec COMMIT" : "Failed to exec ROLLBACK");
+  Check(connection_->Attach(path_), "Failed to exec ATTACH");
+  connection_->stores.push_back(this);
+  schema_ = QuoteSQLiteName(path_) + '.';
+}
+
+// Takes the file for this process until the last commit. The order matters: in exclusive mode
+// reading leaves a lock behind, and two processes that both had one would wait for each other.
+void HSQLiteDatabase::ReserveFile() {
+  Check(connection_->SetPragma(schema_ + "journal_mode", "PERSIST"),
+        "Failed to do pragma journal_mode=PERSIST, after ATTACH");
+  Check(connection_->SetPragma(schema_ + "journal_size_limit", "262144"),
+        "Failed to do pragma journal_size_limit, after ATTACH");
+  Check(connection_->BeginExclusive(), "Failed to begin exclusive transaction");
+  Check(connection_->SetPragma(schema_ + "locking_mode", "EXCLUSIVE"),
+        "Failed to do pragma locking_mode=EXCLUSIVE, after ATTACH");
+}
+
+HTarget* HSQLiteDatabase::LoadRoot() {
+  if (committed_version_) committed_version_ = GetDataVersion();
+  const Use sequence{GetStatement(kSequence)};
+  const int code = sequence.statement.Step();
+  Check(code, "Failed to read last OID");
+  last_oid_ = code == SQLITE_ROW ? static_cast<uint32_t>(sequence.statement.GetNumber(0)) : 0;
+  return last_oid_ > 0 ? AsTarget(GetObject(kRootOID)) : nullptr;
+}
+
+void HSQLiteDatabase::Lend(const HString& path) {
+  path_ = path.GetText();
+  // Left by a killed process of the same number. The journals of stores may still refer to other
+  // files that it has left: those that end in "-mj" and a number stay.
+  RemoveDatabaseFiles(path_);
+}
+
+void HSQLiteDatabase::EndLending() {
+  if (!own_.IsOpen()) return;
+  if (!own_.stores.empty()) own_.stores.front()->DropWritten();
+  while (!own_.stores.empty()) own_.stores.back()->Close();
+  own_.End(false);
+  own_.Close();
+  RemoveDatabaseFiles(path_);
+}
+
+bool HSQLiteDatabase::Close(HDatabaseException* error) { return !IsOpen() || Disconnect(error); }
+
+// Undoes what Connect has done, however far that came.
+bool HSQLiteDatabase::Disconnect(HDatabaseException* error) {
+  bool done = true;
+  const auto attempt = [&](int code, const char* step) {
+    if (code == SQLITE_OK) return;
+    done = Report(kClose, HSQLiteFailure(code, step, connection_->GetMessage()), error);
+  };
+  for (HSQLiteStatement& statement : statements_) statement.Finalize();
+
+  const bool commit =
+      connection_->HasWritten() && !connection_->HasLost() && !connection_->provisional;
+  attempt(connection_->End(commit),
+          commit ? "Failed to exec COMMIT (attached)" : "Failed to exec ROLLBACK (attached)");
+  // A COMMIT that fails can leave its transaction open.
+  if (connection_->IsInTransaction()) connection_->End(false);
+
+  const bool was_on = std::erase(connection_->stores, this) > 0;
+  if (shared_) {
+    if (was_on) attempt(connection_->Detach(path_), "Failed to exec DETACH");
+    attempt(connection_->Resume(), "Failed to begin exclusive transaction");
+  } else {
+    attempt(own_.Close(), "Failed to close database");
+  }
+
+  access_mode_ = kClosed;
+  connection_ = nullptr;
+  shared_ = nullptr;
+  schema_.clear();
+  written_ = lost_ = false;
+  committed_version_.reset();
+  ResetState();
+  return done;
+}
+
+void HSQLiteDatabase::Reopen() {
+  if (!IsOpen()) return;
+  const HString path = path_;
+  const int32_t access_mode = access_mode_;
+  HSQLiteDatabase* const shared = shared_;
+  DropWritten();
+  Close();
+  Open(path, access_mode, nullptr, kPatience, shared);
+}
+
+bool HSQLiteDatabase::Commit(bool) {
+  if (!IsWritable()) return false;
+  try {
+    if (connection_->HasLost())
+      throw HSQLiteFailure(SQLITE_ABORT, "Earlier changes were rolled back");
+    WriteModified();
+    connection_->provisional = false;
+    if (final_commit_phase_ && connection_->HasWritten()) CommitTransaction();
+    return true;
+  } catch (const HException& exception) {
+    Report(kCommit, exception);
+    DropWritten();
+    Close();
+    return false;
+  }
+}
+
+void HSQLiteDatabase::CommitTransaction() {
+  for (HSQLiteDatabase* store : connection_->stores) store->WriteModified();
+  for (HSQLiteDatabase* store : connection_->stores)
+    store->committed_version_ = store->GetDataVersion();
+  Check(connection_->SetPragma("locking_mode", "NORMAL"),
+        "Failed to exec pragma locking_mode=NORMAL");
+  Check(connection_->End(true), "Failed to exec COMMIT");
+}
+
+void HSQLiteDatabase::CommitAndContinue() {
+  if (CommitAndReload(true)) connection_->provisional = true;
+}
+
+void HSQLiteDatabase::DropWritten() {
+  if (!connection_) return;
+  for (HSQLiteDatabase* store : connection_->stores) {
+    store->lost_ |= store->written_;
+    store->written_ = false;
+  }
+  connection_->provisional = false;
+}
+
+void HSQLiteDatabase::WriteModified() {
+  if (!IsWritable() || !IsModified()) return;
+  RequireTransaction();
+  written_ = true;
+  HDatabase::WriteModified();
+}
+
+// After the final commit there is no transaction, and others may have changed the file since: what
+// this request has in memory must not be written over that.
+void HSQLiteDatabase::RequireTransaction() {
+  if (!connection_->IsInTransaction()) {
+    // SQLite ends a transaction by itself when the disk is full.
+    if (connection_->HasWritten())
+      throw HSQLiteFailure(SQLITE_ABORT, "Earlier changes were rolled back");
+    const HBusyWait wait(kPatience);
+    Check(connection_->BeginExclusive(), "Failed to begin exclusive transaction");
+  }
+  if (committed_version_ && *committed_version_ != GetDataVersion())
+    throw HSQLiteFailure(SQLITE_BUSY, "Another process has changed the database");
+}
+
+int64_t HSQLiteDatabase::GetDataVersion() const {
+  HSQLiteStatement version;
+  Check(version.Prepare(*connection_, "PRAGMA " + schema_ + "data_version"),
+        "Failed to read version");
+  Check(version.Step(), "Failed to read version");
+  return version.GetNumber(0);
+}
+
+HPersist* HSQLiteDatabase::ReadObject(uint32_t oid) {
+  const Use select{GetStatement(kSelect)};
+  select.statement.Bind(1, oid);
+  const int code = select.statement.Step();
+  Check(code, "Failed to read object");
+  if (code != SQLITE_ROW) return nullptr;
+  int size;
+  const void* bytes = select.statement.GetBytes(0, size);
+  HDatabaseBuffer record;
+  record.Attach(bytes, size);
+  return RestoreObject(oid, record, 0);
+}
+
+bool HSQLiteDatabase::HasRecord(uint32_t oid) {
+  const Use count{GetStatement(kCount)};
+  count.statement.Bind(1, oid);
+  Check(count.statement.Step(), "Failed to find object");
+  return count.statement.GetNumber(0) == 1;
+}
+
+std::vector<uint32_t> HSQLiteDatabase::ListRecords(uint32_t first, int32_t count) {
+  const Use range{GetStatement(kRange)};
+  range.statement.Bind(1, first);
+  range.statement.Bind(2, count);
+  std::vector<uint32_t> oids;
+  int code;
+  while ((code = range.statement.Step()) == SQLITE_ROW)
+    oids.push_back(static_cast<uint32_t>(range.statement.GetNumber(0)));
+  Check(code, "Failed to list objects");
+  return oids;
+}
+
+int32_t HSQLiteDatabase::WriteRecord(const HPersist& object, HDatabaseBuffer& record) {
+  const Use write{GetStatement(object.GetStoragePosition() < 0 ? kInsert : kUpdate)};
+  const std::string_view bytes = record.GetWritten();
+  write.statement.Bind(1, object.GetOID());
+  write.statement.Bind(2, bytes.data(), static_cast<int>(bytes.size()));
+  Check(write.statement.Step(), "Failed to write modified objects to database");
+  return 0;
+}
+
+void HSQLiteDatabase::DeleteRecord(uint32_t oid) {
+  const Use remove{GetStatement(kDelete)};
+  remove.statement.Bind(1, oid);
+  Check(remove.statement.Step(), "Failed to write remove objects to database");
+}
+
+HSQLiteStatement& HSQLiteDatabase::GetStatement(StatementKind kind) {
+  HSQLiteStatement& statement = statements_[kind];
+  if (!statement.IsPrepared()) {
+    Check(statement.Prepare(*connection_, HString::Formatted(kStatements[kind], schema_)),
+          "Failed to parepare statements");
+  }
+  return statement;
+}
+
+bool HSQLiteDatabase::ModifyObject(uint32_t oid, const ObjectCallback& callback) {
+  HPersist* object = GetObject(oid);
+  if (!object) return false;
+  if (callback) callback(*object);
+  object->SetModified();
+  return true;
+}
+
+bool HSQLiteDatabase::ModifyAllObjects(const ObjectCallback& callback) {
+  constexpr int32_t kBatch = 1000;
+  bool found_all = true;
+  const uint32_t last = GetLastOID();  // what the callback creates is not its own prey
+  for (uint32_t next = 0; next <= last;) {
+    const std::vector<uint32_t> oids = ListOIDs(next, kBatch);
+    if (oids.empty()) break;
+    for (const uint32_t oid : oids) found_all &= oid > last || ModifyObject(oid, callback);
+    next = oids.back() + 1;
+    WriteModified();
+    ClearLoaded();
+  }
+  if (IsOpen()) root_ = LoadRoot();
+  return found_all;
+}
+
+bool HSQLiteDatabase::OpenInMemory() {
+  if (!IsOpen()) return false;
+  const HString path = path_;
+  HSQLiteConnection copy;
+  try {
+    HNewStore store;
+    CopyRecordsTo(store);
+    copy.TakeOver(store.GetConnection());
+  } catch (const HException& exception) {
+    return Report(kOpen, exception);
+  }
+  if (!Close()) return false;
+  own_.TakeOver(copy);
+  return Open(path, kReadOnly);
+}
+
+bool HSQLiteDatabase::Reorganize(const HString& path, HDatabaseException* error) {
+  const HBusyWait wait(kPatience);
+  HSQLiteConnection file;
+  try {
+    if (IsOpen()) throw HSQLiteFailure(SQLITE_MISUSE, "Database is already open");
+    if (!Exists(path)) throw HSQLiteFailure(SQLITE_MISUSE, "Database file is not found");
+    file.Check(file.Open(path.GetText(), SQLITE_OPEN_READWRITE), "Failed to open database");
+    if (!file.CheckIntegrity()) throw HSQLiteFailure(SQLITE_CORRUPT, "Integrity check failed");
+    file.Check(file.Execute("VACUUM"), "Failed to compact database");
+    return true;
+  } catch (const HException& exception) {
+    return Report(kOpen, exception, error);
+  }
+}
+
+bool HSQLiteDatabase::Report(const char* operation, const HException& exception,
+                             HDatabaseException* error) {
+  const auto* failure = dynamic_cast<const HSQLiteFailure*>(&exception);
+  const int32_t code = failure ? failure->GetCode() : SQLITE_ERROR;
+  if (!error_text_.IsEmpty()) error_text_ += '\n';
+  error_text_.AppendFormat("%s: %s (%ld)", operation, exception.GetMessage(), code);
+  if (failure && !failure->GetDetail().empty())
+    error_text_.AppendFormat("\nInternal: %s", failure->GetDetail());
+  if (first_error_ == 0) first_error_ = code;
+  if (error && error->GetCause() == kFileErrorNone)
+    error->SetCause(failure ? failure->GetCause() : int32_t{kFileErrorGeneric});
+  return false;
+}
+
+bool HSQLiteDatabase::Connection::HasWritten() const {
+  return std::ranges::any_of(stores, &HSQLiteDatabase::written_);
+}
+
+bool HSQLiteDatabase::Connection::HasLost() const {
+  return std::ranges::any_of(stores, &HSQLiteDatabase::lost_);
+}
+
+int HSQLiteDatabase::Connection::End(bool commit) {
+  int code = SQLITE_OK;
+  if (IsInTransaction()) {
+    code = Execute(commit ? "COMMIT" : "ROLLBACK");
+  } else if (commit) {
+    code = SQLITE_ABORT;  // SQLite itself has rolled back
+  }
+  const bool kept = commit && code == SQLITE_OK;
+  for (HSQLiteDatabase* store : stores) {
+    store->lost_ |= store->written_ && !kept;
+    store->written_ = false;
+  }
+  provisional = false;
+  return code;
+}
+
+int HSQLiteDatabase::Connection::Resume() {
+  return stores.empty() || final_commit_phase_ ? SQLITE_OK : BeginExclusive();
+}

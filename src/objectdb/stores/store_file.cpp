@@ -1,0 +1,73 @@
+#include "objectdb/stores/store_file.h"
+
+#include <utility>
+
+#include "platform/file_system.h"
+#include "platform/random.h"
+
+// What this has made, the destructor removes even when one of the constructors below fails.
+HNewStore::HNewStore(std::string target, std::string path)
+    : target_(std::move(target)), path_(std::move(path)) {}
+
+HNewStore::HNewStore(const HString& target)
+    : HNewStore(target.GetText(), std::string(target.GetText()) + "-new" + platform::RandomHex(4)) {
+  Create(path_);
+}
+
+HNewStore::HNewStore() : HNewStore("", "") { Create(":memory:"); }
+
+HNewStore::~HNewStore() {
+  insert_.Finalize();
+  connection_.Close();
+  if (!path_.empty()) RemoveDatabaseFiles(path_);
+}
+
+void HNewStore::Create(const std::string& path) {
+  connection_.Check(connection_.Open(path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE),
+                    "Failed to open database, mode is readwrite and create");
+  // There is nothing to return to: the file becomes whole or is thrown away.
+  connection_.Check(connection_.SetPragma("journal_mode", "OFF"),
+                    "Failed to set database parameters");
+  connection_.Check(connection_.BeginExclusive(), "Failed to begin exclusive transaction");
+  connection_.Check(
+      connection_.Execute("CREATE TABLE IF NOT EXISTS xn_main( "
+                          "oid INTEGER PRIMARY KEY AUTOINCREMENT, object_data BLOB );"),
+      "Failed to create table");
+  connection_.Check(insert_.Prepare(connection_,
+                                    "INSERT INTO xn_main( oid, object_data ) "
+                                    "VALUES( ?1, ?2 )"),
+                    "Failed to parepare statements");
+}
+
+void HNewStore::Write(uint32_t oid, const void* record, int size) {
+  insert_.Bind(1, std::int64_t{oid});
+  insert_.Bind(2, record, size);
+  connection_.Check(insert_.Step(), "Failed to write objects to database");
+  insert_.Reset();
+}
+
+void HNewStore::Finish(uint32_t last_oid) {
+  insert_.Finalize();
+  connection_.Check(connection_.Execute("UPDATE SQLITE_SEQUENCE SET seq=" +
+                                        std::to_string(last_oid) + " WHERE name='xn_main'"),
+                    "Failed to adjust last OID");
+  connection_.Check(connection_.EndTransaction("COMMIT"), "Failed to COMMIT");
+}
+
+bool HNewStore::Place(bool replace) {
+  if (connection_.Close() != SQLITE_OK) return false;
+  if (replace ? !RemoveDatabaseFiles(target_) : platform::IsFile(target_)) return false;
+  // A journal left by an older file of that name would be played into this one.
+  platform::RemoveFile(target_ + "-journal");
+  return !platform::Move(path_, target_, platform::Existing::kKeep);
+}
+
+bool RemoveDatabaseFiles(const HString& path) {
+  bool removed = true;
+  // The store goes first: without its journal it might be half of one.
+  for (const char* companion : {"", "-journal", "-wal", "-shm"}) {
+    const std::string file = path.GetText() + std::string(companion);
+    if (platform::IsFile(file) && platform::RemoveFile(file)) removed = false;
+  }
+  return removed;
+}

@@ -1,6 +1,0 @@
-#include "objectdb/time_maps.h"
-
-template class HBTreeMap<HTimeStampItem>;
-template class HBTreeMap<HDateItem>;
-template class HBTreeCollection<HTimeStampItem>;
-template class HBTreeCollection<HDateItem>;

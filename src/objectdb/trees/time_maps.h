@@ -1,0 +1,58 @@
+#pragma once
+
+#include "objectdb/trees/btree_collection.h"
+#include "objectdb/trees/btree_map.h"
+#include "objectdb/trees/relation_map.h"
+
+extern template class HBTreeMap<HTimeStampItem>;
+extern template class HBTreeMap<HDateItem>;
+extern template class HBTreeCollection<HTimeStampItem>;
+extern template class HBTreeCollection<HDateItem>;
+
+// Objects by time stamp, the latest first.
+class HTimeStampMap : public HBTreeMap<HTimeStampItem> {
+ public:
+  static constexpr char kClassName[] = "TimeStampMap";
+
+  using HBTreeMap::HBTreeMap;
+  const char* GetClassName() const override { return kClassName; }
+
+ protected:
+  HObject* NewCollection() override { return &collection_; }
+  const char* GetNodeClass() const override { return HTimeStampNode::kClassName; }
+
+ private:
+  HBTreeCollection<HTimeStampItem> collection_{*this};
+};
+
+class HTimeStampRelation : public HRelationMap<HTimeStampMap> {
+ public:
+  static constexpr char kClassName[] = "TimeStampRelation";
+
+  using HRelationMap::HRelationMap;
+  const char* GetClassName() const override { return kClassName; }
+};
+
+// Objects by date, the latest first.
+class HDateMap : public HBTreeMap<HDateItem> {
+ public:
+  static constexpr char kClassName[] = "DateMap";
+
+  using HBTreeMap::HBTreeMap;
+  const char* GetClassName() const override { return kClassName; }
+
+ protected:
+  HObject* NewCollection() override { return &collection_; }
+  const char* GetNodeClass() const override { return HDateNode::kClassName; }
+
+ private:
+  HBTreeCollection<HDateItem> collection_{*this};
+};
+
+class HDateRelation : public HRelationMap<HDateMap> {
+ public:
+  static constexpr char kClassName[] = "DateRelation";
+
+  using HRelationMap::HRelationMap;
+  const char* GetClassName() const override { return kClassName; }
+};
