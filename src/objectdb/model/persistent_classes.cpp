@@ -14,8 +14,8 @@ void RegisterObjectDatabaseClasses() {
   RegisterClasses<HTarget, HValues, HRecord, HContainerList, HRelationList>();
   RegisterClasses<HDBMailRecordAdmitted, HDBMailRecordAdmittedList>();
   RegisterClasses<HDWordMap, HDWordRelation, HTreeSet, HRelationSet, HTimeStampMap,
-                  HTimeStampRelation, HDateMap, HDateRelation, HStringMap, HUniqueStringMap,
-                  HUniqueStringRelation, HBTreeRecord>();
+                  HUniqueTimeStampMap, HTimeStampRelation, HDateMap, HDateRelation, HStringMap,
+                  HUniqueStringMap, HUniqueStringRelation, HBTreeRecord>();
   RegisterClasses<HDWordNode, HTimeStampNode, HDateNode, HStringNode, HAddressNode, HBannerNode,
                   HDBIndexNode, HDBIndexRelationNode, HDBCompositeIndexNode,
                   HDBCompositeIndexRelationNode, HBTreeRecordNode>();

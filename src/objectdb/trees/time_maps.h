@@ -25,6 +25,19 @@ class HTimeStampMap : public HBTreeMap<HTimeStampItem> {
   HBTreeCollection<HTimeStampItem> collection_{*this};
 };
 
+// The same with at most one object under a time stamp: Add refuses a second one, Seek answers the
+// object itself, and RemoveByKey removes it.
+class HUniqueTimeStampMap : public HTimeStampMap {
+ public:
+  static constexpr char kClassName[] = "UniqueTimeStampMap";
+
+  using HTimeStampMap::HTimeStampMap;
+  const char* GetClassName() const override { return kClassName; }
+
+ protected:
+  bool HasUniqueKeys() const override { return true; }
+};
+
 class HTimeStampRelation : public HRelationMap<HTimeStampMap> {
  public:
   static constexpr char kClassName[] = "TimeStampRelation";
