@@ -1,6 +1,7 @@
 #include "apps/objects/users.h"
 
 #include "apps/objects/access.h"
+#include "apps/objects/my_folder.h"
 #include "apps/objects/personal_groups.h"
 #include "apps/objects/time_card.h"
 #include "foundation/values/named_table.h"
@@ -19,4 +20,5 @@ void SetNotifySmart(HObject& user, bool notify) { user.SetPropertyLong("NotifySm
 void RegisterCommonClasses() {
   RegisterClasses<HUser, HGroup, HUsers, HGroups, HMyGroup, HMyGroups, HAccess, HTimeCard,
                   HTimeCardMap>();
+  RegisterClasses<HMyFolder, HMyFolderElement, HMyFolderMap, HMyFolderRelation>();
 }

@@ -125,6 +125,13 @@ HObject* HContainerList::GetTail() {
   return items_.empty() ? nullptr : items_.back().Resolve(GetDatabase());
 }
 
+std::vector<uint32_t> HContainerList::GetOIDs() const {
+  std::vector<uint32_t> oids;
+  oids.reserve(items_.size());
+  for (const HCollectionItem& item : items_) oids.push_back(item.GetOID());
+  return oids;
+}
+
 bool HContainerList::SetOrder(const std::vector<uint32_t>& oids) {
   if (oids.empty()) return false;
   std::unordered_map<uint32_t, size_t> ranks;

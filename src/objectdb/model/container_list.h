@@ -53,6 +53,8 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
 
   // The elements in stored order, for searches over the list.
   std::span<HCollectionItem> GetItems() { return items_; }
+  // Their ids, for work that changes the list as it goes. Loads none of them.
+  std::vector<uint32_t> GetOIDs() const;
   bool IsReverse() const { return reverse_; }
 
   // Removes the list with every object that it owns.
