@@ -1,10 +1,12 @@
 #include "mobile/applications.h"
 
+#include "apps/comments/comments.h"
 #include "apps/objects/users.h"
 
 void RegisterApplications() {
   // Upgrade steps and set-up run in this order too.
   RegisterCommonClasses();
+  RegisterComments();
 }
 
 std::span<const char* const> GetBuiltModules() {

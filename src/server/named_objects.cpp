@@ -2,6 +2,7 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
@@ -82,6 +83,13 @@ HObject* FindCollectionItemByName(HCollection* collection, const HString& text, 
     if (item->GetOID() != id_to_skip && item->GetProperty(key).GetString() == text) return item;
   }
   return nullptr;
+}
+
+std::vector<uint32_t> ListIds(HObject* values) {
+  std::vector<uint32_t> ids;
+  const HVector* list = AsVector(values);
+  for (int32_t i = 0; list && i < list->GetCount(); ++i) ids.push_back(list->GetAt(i).GetDWord());
+  return ids;
 }
 
 HObject* GetUsersObject() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "foundation/text/string.h"
 #include "objectdb/model/object.h"
@@ -33,6 +34,9 @@ HPersist* NewObjectInDatabase(const char* class_name, const char* store_name);
 // The first member whose text under the key is equal byte for byte, or null.
 HObject* FindCollectionItemByName(HCollection* collection, const HString& text,
                                   const char* key = "Name", uint32_t id_to_skip = 0);
+
+// The values of a list as ids, in its order; none for a missing list.
+std::vector<uint32_t> ListIds(HObject* values);
 
 // The table of users, which offers a collection view; 501 when it is missing, never made here.
 HObject* GetUsersObject();

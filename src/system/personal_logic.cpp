@@ -38,8 +38,7 @@ HTarget& DescribeFile(const HString& name, int64_t size, int32_t orientation) {
 }
 
 // In bytes; 0 for none.
-int64_t GetFileLimit(const HString& kind) {
-  if (IsSameName(kind.View(), "Mail")) return 0;
+int64_t GetFileLimit() {
   HObject* config = GetCurrentSystem().GetObject("Config");
   HObject* cabinet = config ? config->GetObject("Cabinet") : nullptr;
   return cabinet ? cabinet->GetProperty("AttachedFileLimit").GetLong() * int64_t{1024} : 0;
@@ -92,8 +91,7 @@ uint32_t HPersonalLogic::StoreUploadedFile(HUploadTempFile& upload, const HStrin
   platform::FileStatus status;
   if (StatUtf8Path(upload.GetTempPath(), status) != 0) throw HServerException(kErrorObjectMissing);
   const auto size = static_cast<int64_t>(status.size);
-  const int64_t limit = GetFileLimit(kind);
-  if (limit > 0 && size > limit) throw HQXException(kFileTooLarge);
+  if (!IsSameName(kind.View(), "Mail")) CheckAttachedFileSize(size);
   const uint32_t entry =
       DescribeFile(name, size, GetJpegExifOrientation(upload.GetTempPath())).GetOID();
   GetCurrentSystem().GetFileTransaction().AddStoredFile(&upload, kPersonalFiles, GetUserId(),
@@ -111,6 +109,22 @@ uint32_t HPersonalLogic::ReuseFile(const HString& name, const HString& kind, uin
   GetCurrentSystem().GetFileTransaction().CopyStoredFileTo(kind, id, second_id, kPersonalFiles,
                                                            GetUserId(), entry);
   return entry;
+}
+
+HTarget& HPersonalLogic::GetDraftFile(uint32_t id) {
+  HObject* files = GetPersonalDraft().GetObject("Files");
+  return *AsTarget(GetCollectionOf(files, id, HInterfaceKind::kTarget));
+}
+
+HString HPersonalLogic::GetDraftFilePath(uint32_t id) {
+  HString path;
+  MakeDataPath(path, kPersonalFiles, GetUserId(), id);
+  return path;
+}
+
+void HPersonalLogic::CheckAttachedFileSize(int64_t bytes) {
+  const int64_t limit = GetFileLimit();
+  if (limit > 0 && bytes > limit) throw HQXException(kFileTooLarge);
 }
 
 HTarget& HPersonalLogic::GetDatabaseSettings(uint32_t library) {

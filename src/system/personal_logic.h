@@ -41,6 +41,11 @@ class HPersonalLogic {
   // when the user may not read it.
   static uint32_t ReuseFile(const HString& name, const HString& kind, uint32_t id,
                             uint32_t second_id = 0);
+  // The entry with that id, 501 when there is none, and the path of its bytes.
+  static HTarget& GetDraftFile(uint32_t id);
+  static HString GetDraftFilePath(uint32_t id);
+  // HQXException 14906 for a size above the limit for attached files.
+  static void CheckAttachedFileSize(int64_t bytes);
 
   // The user's settings for a library.
   static HTarget& GetDatabaseSettings(uint32_t library);

@@ -1,0 +1,61 @@
+#include "apps/comments/mentions.h"
+
+#include <algorithm>
+
+#include "apps/comments/errors.h"
+#include "foundation/error_codes.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/record.h"
+#include "objectdb/model/value_list.h"
+#include "server/arguments.h"
+#include "server/named_objects.h"
+
+namespace {
+
+constexpr char kMention[] = "Mention";
+constexpr char kUsers[] = "Users";
+constexpr char kNames[] = "Names";
+
+HObject* FindUser(uint32_t id) { return AsCollection(GetUsersObject())->GetByOID(id); }
+
+}  // namespace
+
+std::vector<uint32_t> FindRefusedMentions(std::span<const uint32_t> user_ids,
+                                          const MentionRule& allows) {
+  std::vector<uint32_t> refused;
+  for (const uint32_t id : user_ids) {
+    if (!FindUser(id)) throw HQXException(comments::kErrorMentionOfNobody);
+    if (!allows(id) && std::ranges::count(refused, id) == 0) refused.push_back(id);
+  }
+  return refused;
+}
+
+void CheckMentions(std::span<const uint32_t> user_ids, const MentionRule& allows) {
+  const std::vector<uint32_t> refused = FindRefusedMentions(user_ids, allows);
+  if (refused.empty()) return;
+  for (const uint32_t id : refused) HCGIArgs::GetInstance().AddValue("ErrorUID", id);
+  throw HQXException(comments::kErrorMentionRefused);
+}
+
+void WriteMentions(HObject& comment, std::span<const uint32_t> user_ids) {
+  if (user_ids.empty()) return;
+  HObject* mention = GetOrCreateObject(&comment, kMention, kAnyView, HTarget::kClassName);
+  HVector* users = AsVector(GetOrCreateObject(mention, kUsers, kAnyView, HValues::kClassName));
+  HRecord* names = AsRecord(GetOrCreateObject(mention, kNames, kAnyView, HRecord::kClassName));
+  if (!users || !names) throw HServerException(kErrorInternal);
+  for (const uint32_t id : user_ids) {
+    HObject* user = FindUser(id);
+    if (!user || users->Contains(id)) continue;
+    users->Add(id);
+    names->SetValueAt(id, user->GetProperty("Name"));
+  }
+}
+
+std::vector<uint32_t> GetMentionedUsers(HObject& comment) {
+  HObject* mention = comment.GetObject(kMention);
+  return ListIds(mention ? mention->GetObject(kUsers) : nullptr);
+}
+
+bool IsMentionedIn(HObject& comment, uint32_t user_id) {
+  return std::ranges::count(GetMentionedUsers(comment), user_id) != 0;
+}
