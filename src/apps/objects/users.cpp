@@ -2,6 +2,7 @@
 
 #include "apps/objects/access.h"
 #include "apps/objects/my_folder.h"
+#include "apps/objects/desktop_objects.h"
 #include "apps/objects/personal_groups.h"
 #include "apps/objects/time_card.h"
 #include "foundation/values/named_table.h"
@@ -20,5 +21,6 @@ void SetNotifySmart(HObject& user, bool notify) { user.SetPropertyLong("NotifySm
 void RegisterCommonClasses() {
   RegisterClasses<HUser, HGroup, HUsers, HGroups, HMyGroup, HMyGroups, HAccess, HTimeCard,
                   HTimeCardMap>();
+  RegisterClasses<HAgent, HDBWexPortlet, HDBWexPortlets, HDBAppLink, HDBAppLinks>();
   RegisterClasses<HMyFolder, HMyFolderElement, HMyFolderMap, HMyFolderRelation>();
 }
