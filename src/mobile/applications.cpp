@@ -2,10 +2,12 @@
 
 #include "apps/comments/comments.h"
 #include "apps/objects/users.h"
+#include "apps/users/user_list.h"
 
 void RegisterApplications() {
   // Upgrade steps and set-up run in this order too.
   RegisterCommonClasses();
+  RegisterUsers();
   RegisterComments();
 }
 

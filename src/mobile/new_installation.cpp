@@ -5,12 +5,12 @@
 #include <stdexcept>
 
 #include "apps/objects/users.h"
+#include "apps/users/user_logic.h"
 #include "foundation/exception.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/random_id.h"
 #include "mobile/applications.h"
 #include "mobile/mobile_server.h"
-#include "objectdb/model/relation.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
 #include "platform/file_system.h"
@@ -86,33 +86,19 @@ void MakeMainStore(HMobileSystem& system) {
   if (!store.Close() || !done) throw HServerException(402);
 }
 
-HObject* FindOrAddGroup(const HString& name) {
-  HCollection* groups = AsCollection(GetGroupsObject());
-  if (HObject* group = FindCollectionItemByName(groups, name)) return group;
-  HPersist* group = NewObjectInDatabase(HGroup::kClassName, "Plexon");
-  if (!groups->Add(group)) throw HServerException(402);
-  group->SetPropertyString("Name", name);
-  GetOrCreateRelation(group, "Users", kManyToMany, "Groups", HRelationList::kClassName);
-  return group;
+uint32_t FindOrAddGroup(const HString& name) {
+  const HObject* group = FindCollectionItemByName(AsCollection(GetGroupsObject()), name);
+  return group ? group->GetOID() : UserLogic::AddGroupNamed(name);
 }
 
-void AddUser(const FirstUser& first, int32_t now) {
-  HPersist* user = NewObjectInDatabase(HUser::kClassName, "Plexon");
-  if (!AsCollection(GetUsersObject())->Add(user)) throw HServerException(402);
-  user->SetPropertyString("Name", first.name);
-  user->SetPropertyString("Account", first.account);
-  user->SetPropertyTimeStamp("CTime", now);
-  user->SetPropertyTimeStamp("MTime", now);
-  SmartLogic::SetMobileAccount(user->GetOID(), {.name = first.account,
-                                                .password = first.password,
-                                                .password_retype = first.password,
-                                                .skip_current = true});
-  HCollection* groups = AsCollection(
-      GetOrCreateRelation(user, "Groups", kManyToMany, "Users", HRelationList::kClassName));
-  for (const HString& name : first.groups) {
-    HObject* group = FindOrAddGroup(name);
-    if (!groups->Contains(group) && !groups->Add(group)) throw HServerException(402);
-  }
+void AddUser(const FirstUser& first) {
+  UserLogic::UserForm form{.profile = {.name = first.name,
+                                       .account = first.account,
+                                       .password = first.password,
+                                       .retype = first.password}};
+  for (const HString& name : first.groups) form.groups.push_back(FindOrAddGroup(name));
+  SmartLogic::SetMobileAccount(UserLogic::AddUser(form),
+                               {.name = first.account, .skip_current = true});
 }
 
 std::string DescribeRefusal(int32_t code) {
@@ -139,7 +125,7 @@ void FillStores(HMobileSystem& system, const std::vector<FirstUser>& users) {
   for (const auto set_up : GetSystemHooks().set_up_installation) set_up();
   for (const FirstUser& user : users) {
     try {
-      AddUser(user, system.GetRequestTime());
+      AddUser(user);
     } catch (const HToolsException& refusal) {
       throw std::runtime_error("user " + std::string(user.account.View()) + ": " +
                                DescribeRefusal(refusal.GetCode()));

@@ -1,8 +1,8 @@
 #include "apps/objects/users.h"
 
 #include "apps/objects/access.h"
-#include "apps/objects/my_folder.h"
 #include "apps/objects/desktop_objects.h"
+#include "apps/objects/my_folder.h"
 #include "apps/objects/personal_groups.h"
 #include "apps/objects/time_card.h"
 #include "foundation/values/named_table.h"

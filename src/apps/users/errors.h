@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+// What the administration of users and groups refuses. The address book has the same rules for
+// readings and web addresses.
+namespace users {
+
+// HServerException.
+inline constexpr int32_t kErrorNotAMember = 10103;
+inline constexpr int32_t kErrorNotAnAdministrator = 10104;
+inline constexpr int32_t kErrorWrongPassword = 10202;
+inline constexpr int32_t kErrorBlankText = 10204;
+
+// HQXException.
+inline constexpr int32_t kErrorNotAReading = 14003;
+inline constexpr int32_t kErrorSchemeNotAllowed = 14005;
+inline constexpr int32_t kErrorAccountTaken = 14101;
+inline constexpr int32_t kErrorPasswordRequired = 14201;
+
+// HToolsException: a thumbnail or the file of administrators cannot be used.
+inline constexpr int32_t kErrorFile = 3;
+
+}  // namespace users

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+class HCollection;
+class HObject;
+class HTarget;
+
+// Users and groups by id, and the two ends of the relation between them.
+namespace users {
+
+// HServerException 501 for an id that is not in the table.
+HTarget& GetUser(uint32_t user_id);
+HTarget& GetGroup(uint32_t group_id);
+// Null for such an id.
+HTarget* FindUser(uint32_t user_id);
+HTarget* FindGroup(uint32_t group_id);
+
+// The list of a relation; null when the object has none of that name.
+HCollection* FindRelated(HObject* object, const char* relation);
+
+// A user's groups and a group's members, made when missing.
+HCollection& GetGroupsOf(HTarget& user);
+HCollection& GetMembersOf(HTarget& group);
+
+// Makes him a member, unless he is one. HServerException 101 when the store refuses.
+void Join(HTarget& user, HTarget& group);
+
+}  // namespace users
