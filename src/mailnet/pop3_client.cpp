@@ -103,7 +103,7 @@ bool CPOP3Client::Connect(bool apop, bool login) {
       (user_.IsEmpty() || password_.IsEmpty() || !IsOneLine(user_) || !IsOneLine(password_)))
     return Fail(kMailBadSetting);
 
-  connection_->SetTimeout(login ? 300000 : 60000);
+  connection_->SetTimeout(timeout_.value_or(login ? 300000 : 60000));
   if (!connection_->Connect(proxy_host_, proxy_port_, host_, port_))
     return Fail(connection_->GetLastError());
   if (encryption_ == kEncryptFromStart && !connection_->StartTls()) return Fail(kMailTlsFailure);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -31,6 +32,8 @@ class CPOP3Client {
   void ClearAccount();
   // The SOCKS5 proxy for later connections; none when the host is empty.
   void SetProxy(const HString& host, uint16_t port);
+  // How long any one answer is waited for. Five minutes unless set, and one in CheckServer.
+  void SetTimeout(int32_t milliseconds) { timeout_ = milliseconds; }
 
   // A whole conversation that only greets the server, or logs in too. With `apop` the password is
   // proved by a digest instead of being sent.
@@ -80,6 +83,7 @@ class CPOP3Client {
   uint16_t port_ = 0, proxy_port_ = 0;
   MailEncryption encryption_ = kEncryptNone;
   std::unique_ptr<CSocketIO> connection_;
+  std::optional<int32_t> timeout_;
   int32_t count_ = 0;
   std::vector<HString> uids_;
   std::vector<uint32_t> sizes_;

@@ -80,7 +80,7 @@ bool CSMTPClient::Send(CByteBuffer* copy, const HString& trace_path) {
 }
 
 bool CSMTPClient::CheckConnection() {
-  timeout_ = 60000;
+  if (!timeout_) timeout_ = 60000;
   const bool accepted = Hello() && Reset();
   Quit();
   return accepted;
@@ -98,7 +98,7 @@ bool CSMTPClient::Hello(const HString& trace_path) {
 bool CSMTPClient::Connect(const HString& trace_path) {
   connection_ = std::make_unique<CSocketIO>();
   if (!trace_path.IsEmpty()) connection_->OpenTrace(trace_path);
-  connection_->SetTimeout(timeout_);
+  connection_->SetTimeout(timeout_.value_or(300000));
   if (!connection_->Connect(proxy_host_, proxy_port_, host_, port_) ||
       (encryption_ == kEncryptFromStart && !connection_->StartTls()))
     return Fail(connection_->GetLastError());

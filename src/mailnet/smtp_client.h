@@ -17,6 +17,7 @@ class CSMTPClient : public COutgoingMessage {
   enum Auth : int32_t { kAuthNone = 0, kAuthLogin = 1, kAuthPlain = 2, kAuthCramMd5 = 3 };
 
   CSMTPClient() = default;
+  explicit CSMTPClient(COutgoingMessage message) : COutgoingMessage(std::move(message)) {}
   ~CSMTPClient() { Quit(); }
   CSMTPClient(const CSMTPClient&) = delete;
   CSMTPClient& operator=(const CSMTPClient&) = delete;
@@ -24,6 +25,8 @@ class CSMTPClient : public COutgoingMessage {
   void SetServer(const HString& host, uint16_t port, MailEncryption encryption);
   // The SOCKS5 proxy for later connections; none when the host is empty.
   void SetProxy(const HString& host, uint16_t port);
+  // How long any one answer is waited for. Five minutes unless set, and one in CheckConnection.
+  void SetTimeout(int32_t milliseconds) { timeout_ = milliseconds; }
   // A type that is none of these means no log-in.
   void SetAuth(Auth type, const HString& user, const HString& password);
 
@@ -63,7 +66,7 @@ class CSMTPClient : public COutgoingMessage {
   uint16_t port_ = 0, proxy_port_ = 0;
   MailEncryption encryption_ = kEncryptNone;
   Auth auth_ = kAuthNone;
-  int32_t timeout_ = 300000;
+  std::optional<int32_t> timeout_;
   std::unique_ptr<CSocketIO> connection_;
   HString reply_;
 };

@@ -21,7 +21,7 @@ constexpr Named<FileType> kFileTypes[] = {
     {"css", {"text", "css"}},
     {"xml", {"text", "xml"}},
     {"ics", {"text", "calendar"}},
-    {"vcs", {"text", "x-vcalendar"}},
+    {"vcs", {"text", "calendar"}},
     {"vcf", {"text", "x-vcard"}},
     {"jpg", {"image", "jpeg"}},
     {"jpeg", {"image", "jpeg"}},
