@@ -1,6 +1,7 @@
 #include "mobile/applications.h"
 
 #include "apps/comments/comments.h"
+#include "apps/mailer/mailer.h"
 #include "apps/objects/users.h"
 #include "apps/users/user_list.h"
 
@@ -8,6 +9,7 @@ void RegisterApplications() {
   // Upgrade steps and set-up run in this order too.
   RegisterCommonClasses();
   RegisterUsers();
+  RegisterMailer();
   RegisterComments();
 }
 

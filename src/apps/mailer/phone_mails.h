@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+// The mails that bring a user's phone to the system. They go to the address of his phone, from the
+// system's own account where the settings allow that, and else from his first account.
+//
+// They are sent at once, so the request commits and closes its stores before each. An error ends
+// the round, and those before it have their mail: HServerException 10102 when nobody is logged in,
+// 501 for an unknown user or one without settings for phones, HQXException 14707 without any way to
+// send, HSmartException 16505 for a user without that address, HMailException 11111 without a
+// sender, and the errors of sending.
+namespace mailer {
+
+// The settings file of the client application, with instructions. Nothing is sent when the request
+// does not tell where this server is.
+void SendClientSetupMail(std::span<const uint32_t> user_ids);
+// The address that he logs in at; also raises what SmartLogic::GetLoginURL does.
+void SendLoginURLMail(std::span<const uint32_t> user_ids);
+
+}  // namespace mailer

@@ -1,0 +1,180 @@
+#include "apps/mailer/settings.h"
+
+#include <algorithm>
+
+#include "apps/mailer/errors.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "foundation/values/properties.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/target.h"
+#include "server/named_objects.h"
+#include "system/general_system.h"
+#include "system/modules.h"
+#include "system/personal_logic.h"
+
+using namespace mailer;
+
+namespace {
+
+constexpr char kUsePreview[] = "UsePreview";
+constexpr char kNotifyMailLastId[] = "NotifyMailLastID";
+constexpr int32_t kNotifyMailSlots = 10;
+constexpr uint32_t kShortestCheckInterval = 10;
+
+HTarget& GetChild(HObject& parent, const char* name) {
+  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
+}
+
+HCollection& GetList(HObject& parent, const char* name) {
+  return *AsCollection(
+      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
+}
+
+HTarget& GetInstallationConfig() { return GetChild(GetCurrentSystem(), "Config"); }
+
+HObject& Require(HObject* object) {
+  if (!object) throw HServerException(kErrorObjectMissing);
+  return *object;
+}
+
+bool IsUsable(HObject& account) {
+  return !IsOn(account, kSuspend) && !account.GetProperty(kAddress).IsEmpty() &&
+         account.GetProperty(kServerId).GetDWord() != 0 &&
+         !account.GetProperty(kLoginName).IsEmpty();
+}
+
+}  // namespace
+
+bool mailer::IsOn(HObject& object, const char* key) {
+  return object.GetProperty(key).GetLong() != 0;
+}
+
+void mailer::Switch(HObject& object, const char* key, bool on) {
+  object.SetProperty(key, on ? HValue(1) : HValue());
+}
+
+HTarget& mailer::RequireUser() {
+  HTarget* user = GetCurrentLoginUser();
+  if (!user) throw HServerException(kErrorNobodyLoggedIn);
+  return *user;
+}
+
+uint32_t mailer::RequireUserId() {
+  const uint32_t id = GetCurrentGeneralSystem().GetLoginUserId();
+  if (id == 0) throw HServerException(kErrorNobodyLoggedIn);
+  return id;
+}
+
+void mailer::RequireMailModule() {
+  if (!HQXModules::IsModuleAvailable("Mail")) throw HQXException(kErrorNoMailModule);
+}
+
+namespace HMailLogic {
+
+HTarget& GetConfig() { return GetChild(GetInstallationConfig(), "Mail"); }
+
+HTarget& GetSpamFilterConfig() { return GetChild(GetInstallationConfig(), "SpamFilter"); }
+
+HCollection& GetMailServers() { return GetList(GetInstallationConfig(), "MailServers"); }
+
+HObject* GetMailServer(uint32_t server_id) { return GetMailServers().GetByOID(server_id); }
+
+void RemoveMailServer(uint32_t server_id) { GetMailServers().RemoveByOID(server_id); }
+
+HCollection& GetMailAccounts(HObject& user) { return GetList(user, "MailAccounts"); }
+
+HCollection& GetUserMailAccounts(uint32_t user_id) {
+  return GetMailAccounts(*GetCollectionOf(GetUsersObject(), user_id, kAnyView));
+}
+
+HObject* FindMailAccount(HObject& user, uint32_t account_id) {
+  return GetMailAccounts(user).GetByOID(account_id);
+}
+
+HObject* FindLoginMailAccount(uint32_t account_id) {
+  return FindMailAccount(RequireUser(), account_id);
+}
+
+HObject& GetUserMailAccount(HObject& user, uint32_t account_id) {
+  return Require(FindMailAccount(user, account_id));
+}
+
+HObject& GetLoginMailAccount(uint32_t account_id) {
+  return GetUserMailAccount(RequireUser(), account_id);
+}
+
+HObject& GetMailAccountOrThrow(HObject& user) {
+  return Require(HListWalk(&GetMailAccounts(user)).Next());
+}
+
+HObject& GetLoginFirstMailAccount() { return GetMailAccountOrThrow(RequireUser()); }
+
+HCollection& GetSignatures(HObject& user) { return GetList(user, "Signatures"); }
+
+HCollection& GetLoginSignatures() { return GetSignatures(RequireUser()); }
+
+HTarget& GetPersonalMail() {
+  RequireUserId();
+  return GetChild(HPersonalLogic::GetPersonalRoot(), "Mail");
+}
+
+bool IsMailAvailable() {
+  HTarget* user = GetCurrentLoginUser();
+  if (!user) return false;
+  for (HListWalk accounts(&GetMailAccounts(*user)); HObject* account = accounts.Next();) {
+    if (IsUsable(*account)) return true;
+  }
+  return false;
+}
+
+bool CanModifyAccount() { return !IsOn(GetConfig(), "DenyModifyAccount"); }
+
+void SetPersonalSettings(const PersonalSettings& settings) {
+  RequireUserId();
+  const bool may_check = !IsOn(GetConfig(), kDenyMailCheck);
+  HTarget& mail = GetPersonalMail();
+  Switch(mail, kAutoNewLine, settings.auto_new_line);
+  mail.SetPropertyLong(kMaxRows, settings.max_rows);
+  Switch(mail, kSaveFiles, settings.save_files);
+  Switch(mail, kUsePreview, settings.use_preview);
+  if (may_check) {
+    Switch(mail, kMailCheck, settings.mail_check);
+    mail.SetPropertyDWord(kMailCheckInterval,
+                          std::max(settings.mail_check_interval, kShortestCheckInterval));
+  }
+  mail.SetPropertyLong(kSendCard, settings.send_card);
+  mail.SetPropertyLong(kSignatureAboveQuote, settings.signature_above_quoted_message);
+  mail.SetPropertyLong("PreferDisplayPlainPart", settings.prefer_plain_part);
+}
+
+void SetUsePreview(bool use) { Switch(GetPersonalMail(), kUsePreview, use); }
+
+bool GetUsePreview() { return IsOn(GetPersonalMail(), kUsePreview); }
+
+void SetSystemSettings(const HProperties& form) {
+  HTarget& config = GetConfig();
+  Switch(config, "DenyMailCheckAtLogin", form.GetValue("MailCheckAtLogin").GetLong() == 0);
+  Switch(config, "EnableDLWarning", form.GetValue("DLWarning").GetLong() != 0);
+  Switch(config, "DenyMailAddressSearch", form.GetValue("MailAddressSearch").GetLong() == 0);
+}
+
+bool TakeLegacyDenyMailUse() {
+  constexpr char kKey[] = "DenyMailUse";
+  HTarget& config = GetConfig();
+  const bool denied = IsOn(config, kKey);
+  config.RemoveProperty(kKey);
+  return denied;
+}
+
+int32_t GetNextNotifyMailID() {
+  const int32_t last = GetPersonalMail().GetProperty(kNotifyMailLastId).GetLong();
+  return last >= 1 && last < kNotifyMailSlots ? last + 1 : 1;
+}
+
+void SetNotifyMailLastID(int32_t number) {
+  GetPersonalMail().SetPropertyLong(kNotifyMailLastId,
+                                    number >= 1 && number <= kNotifyMailSlots ? number : 1);
+}
+
+}  // namespace HMailLogic
