@@ -1,16 +1,17 @@
 #include "commands/util_command.h"
 
-#include <deque>
-
 #include "commands/value_vector.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
 #include "server/arguments.h"
 #include "server/system.h"
+#include "server/uploads.h"
+#include "system/personal_logic.h"
 
 namespace {
 
 HValue GetMultiVariable(const HArgs& arguments) {
-  static std::deque<HValueVector> lists;  // a page may keep them all to the end of the request
-  HValueVector& list = lists.emplace_back();
+  HValueVector& list = NewPageList();
   const HString name = arguments[0].GetString();
   for (const HProperty& argument : HCGIArgs::GetInstance()) {
     if (IsSameName(argument.name.View(), name.View())) list.Add(argument.value);
@@ -59,11 +60,19 @@ HValue GetValueType(const HArgs& arguments) {
   return "????";
 }
 
+HValue Upload(const HArgs& arguments) {
+  if (!IsCurrentUserLoggedIn()) throw HServerException(kErrorNobodyLoggedIn);
+  HFileItem& upload = HMultiPart::GetInstance().Require("File");
+  return HPersonalLogic::StoreUploadedFile(upload.file, arguments[0].GetString(),
+                                           upload.GetFileName());
+}
+
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetMultiVariable", GetMultiVariable},
     {"GetCSVPreview", GetCSVPreview},
     {"GetPrevYear", GetPrevYear},
     {"ValueType", GetValueType},
+    {"Upload", Upload},
 };
 
 }  // namespace

@@ -8,6 +8,9 @@
 //   GetCSVPreview(text)      its first line, with "..." when there are more
 //   GetPrevYear(date)        the same day a year before; of today without a date
 //   ValueType(value)         "long", "string", "date" and so on; "undef" for no value
+//   Upload(kind)             keeps the upload "File" as a draft file and answers its id. With
+//   "Mail"
+//                            the limit of mails applies instead of that of attachments
 class HUtilCommand : public HCommandBase {
  public:
   HUtilCommand();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <deque>
+
+#include "foundation/page_state.h"
 #include "foundation/values/arrays.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/object.h"
@@ -22,6 +25,11 @@ class HValueVector : public HObject, public HVector {
  private:
   HDWordArray values_;
 };
+
+// An empty list that a method can answer: it lives as long as the page.
+inline HValueVector& NewPageList() {
+  return GetPageState<std::deque<HValueVector>>().emplace_back();
+}
 
 // A list that is and stays empty, for calls that ask for one.
 inline const HValueVector& EmptyValueVector() {

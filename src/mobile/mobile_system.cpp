@@ -1,5 +1,6 @@
 #include "mobile/mobile_system.h"
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
@@ -122,6 +123,11 @@ HValue HMobileSystem::CallMethod(const char* name, const HArgs& arguments) {
       {"AddParameter", [](HMobileSystem&, const HArgs& values) { return AddParameter(values); }},
       {"RemoveParameter",
        [](HMobileSystem&, const HArgs& values) { return RemoveParameter(values); }},
+      {"Refuse",
+       [](HMobileSystem&, const HArgs& values) -> HValue {
+         const int32_t code = values[0].GetLong();
+         throw HServerException(code > 0 ? code : kErrorInternal);
+       }},
       {"ChangeOrder", [](HMobileSystem&, const HArgs& values) { return ChangeOrder(values); }},
       {"GetPasswordPeriod",
        [](HMobileSystem& system, const HArgs&) {

@@ -33,6 +33,9 @@ class HMobileSystem : public HQXDataSystem {
   void PurgeExpiredLoginTokens() override;
   void RefreshLoginToken() override;
 
+  // Makes the request that user's own, without a session: for programs that act for people.
+  using HQXDataSystem::SetLoginUser;
+
   void InitLogin() override;
   uint32_t GetLoginFormUserID() override;
   void CheckLoginAllowed(HTarget& user) override;

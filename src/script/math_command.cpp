@@ -1,8 +1,11 @@
 #include "script/math_command.h"
 
+#include <algorithm>
 #include <cmath>
+#include <deque>
 #include <limits>
 
+#include "foundation/page_state.h"
 #include "foundation/values/named_table.h"
 #include "script/numbers.h"
 
@@ -50,9 +53,34 @@ HValue IsZero(const HArgs& arguments) {
   return ToNumber(arguments[0]).GetDouble() == 0 ? HValue(1) : HValue();
 }
 
+class NumberRange : public HObject, public HVector {
+ public:
+  NumberRange(int32_t first, int32_t count) : first_(first), count_(count) {}
+
+  HView GetInterface(HInterfaceKind kind) override {
+    return kind == HInterfaceKind::kVector ? HView(static_cast<HVector*>(this)) : HView();
+  }
+  int32_t GetCount() const override { return count_; }
+  HValue GetAt(int32_t index) const override {
+    return index >= 0 && index < count_ ? HValue(first_ + index) : HValue();
+  }
+
+ private:
+  int32_t first_;
+  int32_t count_;
+};
+
+HValue MakeRange(const HArgs& arguments) {
+  constexpr int64_t kLongestRange = 1000;  // the ends can come from the request
+  const int32_t first = ToNumber(arguments[0]).GetLong();
+  const int64_t count = int64_t{ToNumber(arguments[1]).GetLong()} - first + 1;
+  return HValue(&GetPageState<std::deque<NumberRange>>().emplace_back(
+      first, static_cast<int32_t>(std::clamp(count, int64_t{0}, kLongestRange))));
+}
+
 constexpr Named<HValue (*)(const HArgs&)> kMethods[] = {
-    {"Multiplies", Multiply}, {"Divides", Divide}, {"Modulus", GetModulus},
-    {"Negate", Negate},       {"Cast", Cast},      {"IsZero", IsZero},
+    {"Multiplies", Multiply}, {"Divides", Divide}, {"Modulus", GetModulus}, {"Negate", Negate},
+    {"Cast", Cast},           {"IsZero", IsZero},  {"Range", MakeRange},
 };
 
 }  // namespace

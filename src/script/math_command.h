@@ -12,6 +12,7 @@
 //   Negate(a)
 //   Cast(a, kind)     as "long", without decimals, or as "double"; no value when it does not fit
 //   IsZero(a)         1 or no value
+//   Range(a, b)       the whole numbers from a to b as a list, 1,000 at most
 class HMathCommand : public HObject {
  public:
   HValue CallMethod(const char* name, const HArgs& arguments) override;

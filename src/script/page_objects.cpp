@@ -4,6 +4,7 @@
 #include "objectdb/model/collection.h"
 #include "objectdb/model/map.h"
 #include "objectdb/model/record.h"
+#include "objectdb/model/target.h"
 #include "script/page_error.h"
 
 namespace {
@@ -30,6 +31,9 @@ PageValue ReadMember(const PageValue& from, const char* name) {
   if (!object || IsHiddenName(name)) return {};
   PageValue value = object->GetProperty(name);
   if (value.IsNothing()) value = PageValue(object->GetObject(name));
+  if (HTarget* target = value.IsNothing() ? AsTarget(object) : nullptr) {
+    value = PageValue(target->GetRelation(name));
+  }
   if (!value.IsNothing()) return MakeResult(from, std::move(value));
   if (IsSameName(name, "OID")) return HValue(object->GetOID());
   return IsSameName(name, "Count") ? GetCount(object) : HValue();

@@ -15,8 +15,8 @@ class HIterator;
 // Names that begin with "_" are the objects' own: passwords and the like. Pages cannot read them.
 constexpr bool IsHiddenName(std::string_view name) { return name.starts_with('_'); }
 
-// The property of that name, else the child. Every object also has an "OID", and a list a "Count",
-// unless it gives another meaning to them.
+// The property of that name, else the child, else the relation. Every object also has an "OID", and
+// a list a "Count", unless it gives another meaning to them.
 PageValue ReadMember(const PageValue& object, const char* name);
 
 // Of a map what it has for the key, of a record the value under a number, of a value list the one

@@ -75,6 +75,9 @@ class HServer {
   const HString& GetSharedFileDirectory() const { return shared_file_directory_; }
 
  protected:
+  // For a request that does not come in through Run.
+  void SetMethod(RequestMethod method) { method_ = method; }
+
   // The phases of Run, in its order.
   virtual bool CheckUserDirectory() { return true; }
   virtual void ParseRequest(int argument_count, char** arguments);

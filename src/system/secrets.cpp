@@ -8,6 +8,7 @@
 
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
+#include "foundation/page_state.h"
 #include "foundation/text/base64.h"
 #include "foundation/text/digest.h"
 #include "platform/file_system.h"
@@ -40,8 +41,10 @@ std::string ReadInstallationKey() {
 
 // One key for each purpose, so that what one use gives away helps with no other.
 std::string GetKey(std::string_view purpose) {
-  static const std::string installation_key = ReadInstallationKey();
-  return HmacSha256(installation_key, purpose);
+  struct InstallationKey {
+    std::string text = ReadInstallationKey();
+  };
+  return HmacSha256(GetPageState<InstallationKey>().text, purpose);
 }
 
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;

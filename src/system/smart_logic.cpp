@@ -18,6 +18,7 @@
 #include "server/resources.h"
 #include "server/server.h"
 #include "system/general_system.h"
+#include "system/system_hooks.h"
 #include "system/system_logic.h"
 
 namespace {
@@ -181,6 +182,9 @@ void SmartLogic::SetForbiddenUsers(const std::vector<uint32_t>& user_ids) {
 bool SmartLogic::SetMobileAccount(uint32_t user_id, const Account& account) {
   HTarget* user = FindUser(user_id);
   GetSystemSettings();
+  if (IsCurrentUserLoggedIn()) {
+    for (const auto set_up : GetSystemHooks().set_up_user) set_up();
+  }
   HTarget* settings = GetUserSettings(user, true);
   if (!account.name.IsEmpty()) {
     const HObject* owner = FindUserByMobileAccount(account.name);

@@ -52,8 +52,7 @@ struct SystemHooks {
   std::vector<Named<HObject* (*)()>> get_child;
   // Make what an application needs to start empty, in a new installation. Every store is written.
   std::vector<void (*)()> set_up_installation;
-  // Make what a user needs on his phone, in "Personal". He is the acting user; they run again
-  // whenever his account changes.
+  // Make what the logged-in user needs on his phone, in "Personal", whenever he sets an account.
   std::vector<void (*)()> set_up_user;
   // A request draft is about to be removed: the files that an application keeps for it go too.
   std::vector<void (*)(HObject& draft)> request_draft_expired;

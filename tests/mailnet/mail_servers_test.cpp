@@ -1,4 +1,4 @@
-#include "mail_servers.h"
+#include "support/mail_servers.h"
 
 #include <gtest/gtest.h>
 

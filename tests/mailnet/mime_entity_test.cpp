@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "mail_servers.h"
+#include "support/mail_servers.h"
 
 namespace {
 
@@ -34,7 +34,7 @@ TEST(MimeEntity, ReadsMailsOfAnotherProgram) {
   std::string photo;
   for (int i = 0; i < 256 * 300; ++i) photo += static_cast<char>(i);
   const TempDirectory directory;
-  RunProgram({kPython, GetTestFile("python_mail.py"), "write", directory / ""});
+  RunProgram({kPython, GetTestFile("mailnet/python_mail.py"), "write", directory / ""});
   const std::string subject = Repeat("山の写真を送ります。", 8);
 
   CMIMEEntity mail = Load(directory.Read("utf-8"));

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "mail_servers.h"
+#include "support/mail_servers.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ std::string Write(const COutgoingMessage& message) {
 std::string ReadWithPython(const std::string& mail) {
   const TempDirectory directory;
   return RunProgram(
-      {kPython, GetTestFile("python_mail.py"), "read", directory.Write("mail", mail)});
+      {kPython, GetTestFile("mailnet/python_mail.py"), "read", directory.Write("mail", mail)});
 }
 
 std::string MakePhoto() {

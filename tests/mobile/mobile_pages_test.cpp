@@ -84,6 +84,9 @@ TEST(PhoneLayout, WritesDatesNamesAndLinks) {
 }
 
 TEST(PhoneCommands, WriteTextsAndCountOptions) {
+  const Installation site;
+  const std::string option =
+      "<option value=" + std::to_string(site.GetGroupId("Sales")) + ">Sales  \n2\n";
   const Case cases[] = {
       {"{{ Command.ViewText(\"a\\n<b>\") }}", "a<br>&lt;b&gt; <br><br>"},
       {"{{ Command.ViewText(\"a\\n\", 0) }}", "a<br>"},
@@ -95,9 +98,9 @@ TEST(PhoneCommands, WriteTextsAndCountOptions) {
       // A group stands for a folder here: only its name and its parent count.
       {"% for G in Groups\n{{= Command.EnumParentFoldersMenu(G, 0, \"len\", \"limit\", 0) }}{{ len "
        "}}\n% end\n",
-       "<option value=14>Sales  \n2\n"},
+       option.c_str()},
   };
-  Check(Installation(), cases);
+  Check(site, cases);
 }
 
 TEST(PhoneSystem, AnswersPagesByName) {
@@ -114,6 +117,9 @@ TEST(PhoneSystem, AnswersPagesByName) {
       {"{{ System.GetPasswordPeriod() }}{{ System.GetPasswordStatus() }}", "-1"},
       {"{{ Command.GetMobileAccount(Command.GetLoginURLAccount()) }}", "taro"},
       {"{{ Command.GetLoginURL() }}", ""},
+      {"% for G in Login.Groups\n{{ G.Name }}{{ G.Users.Count }}\n% end\n", "Sales1\n"},
+      {"% for N in Math.Range(-1, 1)\n{{ N }}\n% end\n", "-1\n0\n1\n"},
+      {"{{ Math.Range(2, 1).Count }} {{ Math.Range(-5, 2147483647).Count }}", "0 1000"},
   };
   Check(Installation(), cases);
 }

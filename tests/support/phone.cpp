@@ -1,34 +1,13 @@
 #include "support/phone.h"
 
-#include <fcntl.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <filesystem>
-#include <fstream>
+#include <cstdlib>
 #include <sstream>
-#include <stdexcept>
 
 #include "foundation/text/charset.h"
-#include "platform/environment.h"
-
-namespace fs = std::filesystem;
+#include "foundation/text/text_functions.h"
 
 namespace {
-
-// The programs lie one directory above the tests.
-std::string GetProgram(const std::string& name) {
-  return fs::path(platform::ProgramDirectory()).parent_path() / name;
-}
-
-std::vector<char*> MakePointers(std::vector<std::string>& texts) {
-  std::vector<char*> pointers;
-  for (std::string& text : texts) pointers.push_back(text.data());
-  pointers.push_back(nullptr);
-  return pointers;
-}
 
 std::string FindBetween(const std::string& text, const std::string& begin, const std::string& end) {
   const size_t start = text.find(begin);
@@ -38,74 +17,6 @@ std::string FindBetween(const std::string& text, const std::string& begin, const
 }
 
 }  // namespace
-
-RunningProgram::RunningProgram(const std::vector<std::string>& words,
-                               const std::map<std::string, std::string>& environment,
-                               const std::string& input) {
-  // The input waits in a file, so that nobody has to write while the program runs.
-  std::string name = (fs::temp_directory_path() / "input.XXXXXX").string();
-  const int body = mkstemp(name.data());
-  fs::remove(name);
-  int ends[2];
-  if (body < 0 || pipe2(ends, O_CLOEXEC) != 0 ||
-      write(body, input.data(), input.size()) != static_cast<ssize_t>(input.size())) {
-    throw std::runtime_error("no input for the program");
-  }
-  lseek(body, 0, SEEK_SET);
-
-  std::vector<std::string> arguments = words;
-  std::vector<std::string> variables = {"TZ=Asia/Tokyo", "PATH=/usr/bin:/bin"};
-  for (const auto& [variable, value] : environment) variables.push_back(variable + "=" + value);
-  posix_spawn_file_actions_t actions;
-  posix_spawn_file_actions_init(&actions);
-  posix_spawn_file_actions_adddup2(&actions, body, 0);
-  posix_spawn_file_actions_adddup2(&actions, ends[1], 1);
-  const int failure = posix_spawn(&id_, arguments[0].c_str(), &actions, nullptr,
-                                  MakePointers(arguments).data(), MakePointers(variables).data());
-  posix_spawn_file_actions_destroy(&actions);
-  close(body);
-  close(ends[1]);
-  output_ = ends[0];
-  if (failure) throw std::runtime_error("cannot start " + words[0]);
-}
-
-std::string RunningProgram::Wait() {
-  std::string text;
-  char block[4096];
-  for (ssize_t size; (size = read(output_, block, sizeof block)) > 0;) text.append(block, size);
-  close(output_);
-  int status = 0;
-  waitpid(id_, &status, 0);
-  exit_code_ = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
-  return text;
-}
-
-Installation::Installation(const std::string& users) : path_(directory_ / "site/") {
-  RunningProgram program({GetProgram("newinstall"), path_}, {}, users);
-  program.Wait();
-  if (program.GetExitCode() != 0) throw std::runtime_error("newinstall failed");
-}
-
-void Installation::Write(const std::string& name, const std::string& text) const {
-  std::ofstream(path_ + name, std::ios::binary) << text;
-}
-
-std::string Installation::Read(const std::string& name) const {
-  std::ostringstream text;
-  text << std::ifstream(path_ + name, std::ios::binary).rdbuf();
-  return text.str();
-}
-
-size_t Installation::CountFiles(const std::string& directory) const {
-  return static_cast<size_t>(std::distance(fs::directory_iterator(path_ + directory), {}));
-}
-
-std::string Installation::Run(const std::string& statements) const {
-  Write("xn5/page/chronod/job.html", "% System.Access(\"Job\")\n" + statements);
-  return RunningProgram({GetProgram("mobigate"), "-x", "p=job", "rw=1"},
-                        {{"X_TARVEX_PLEXON_USER_DIR", path_}}, "")
-      .Wait();
-}
 
 Answer ReadAnswer(const std::string& text) {
   Answer answer;
@@ -119,7 +30,9 @@ Answer ReadAnswer(const std::string& text) {
   }
   const std::string status = answer.GetHead("Status");
   if (!status.empty()) answer.status = std::stoi(status);
-  if (end != std::string::npos) answer.page = ShiftJisToUtf8(text.substr(end + 4)).GetText();
+  answer.error = std::atoi(answer.GetHead("X-Tarvex-Error").c_str());
+  if (end != std::string::npos) answer.bytes = text.substr(end + 4);
+  answer.page = ShiftJisToUtf8(answer.bytes).GetText();
   return answer;
 }
 
@@ -128,9 +41,9 @@ std::string Answer::GetHead(const std::string& name) const {
   return line == head.end() ? "" : line->second;
 }
 
-RunningProgram Phone::Start(const std::string& method, const std::string& values) const {
-  std::string query = values;
-  if (!session.empty()) query += (query.empty() ? "a=" : "&a=") + session;
+std::string Encode(const std::string& text) { return UrlEncodeForm(text).GetText(); }
+
+std::map<std::string, std::string> Phone::MakeEnvironment(const std::string& method) const {
   std::map<std::string, std::string> environment = {
       {"X_TARVEX_PLEXON_USER_DIR", installation_->GetPath()},
       {"REQUEST_METHOD", method},
@@ -142,6 +55,16 @@ RunningProgram Phone::Start(const std::string& method, const std::string& values
     std::string& line = environment["HTTP_COOKIE"];
     line += (line.empty() ? "" : "; ") + name + "=" + value;
   }
+  return environment;
+}
+
+std::string Phone::AddSession(const std::string& values) const {
+  return session.empty() ? values : values + (values.empty() ? "a=" : "&a=") + session;
+}
+
+RunningProgram Phone::Start(const std::string& method, const std::string& values) const {
+  const std::string query = AddSession(values);
+  std::map<std::string, std::string> environment = MakeEnvironment(method);
   if (method == "POST") {
     environment["CONTENT_TYPE"] = "application/x-www-form-urlencoded";
     environment["CONTENT_LENGTH"] = std::to_string(query.size());
@@ -152,7 +75,26 @@ RunningProgram Phone::Start(const std::string& method, const std::string& values
 }
 
 Answer Phone::Send(const std::string& method, const std::string& values) {
-  const Answer answer = ReadAnswer(Start(method, values).Wait());
+  return Receive(Start(method, values));
+}
+
+Answer Phone::Upload(const std::string& form, const std::vector<SentFile>& files) {
+  const std::string boundary = "--boundary-of-the-parts";
+  std::string body;
+  for (const SentFile& file : files) {
+    body += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"" + file.field +
+            "\"; filename=\"" + file.name + "\"\r\n\r\n" + file.bytes + "\r\n";
+  }
+  body += "--" + boundary + "--\r\n";
+  std::map<std::string, std::string> environment = MakeEnvironment("POST");
+  environment["QUERY_STRING"] = AddSession(form + "&UseIFrame=1");
+  environment["CONTENT_TYPE"] = "multipart/form-data; boundary=" + boundary;
+  environment["CONTENT_LENGTH"] = std::to_string(body.size());
+  return Follow(Receive(RunningProgram({GetProgram("mobigate")}, environment, body)));
+}
+
+Answer Phone::Receive(RunningProgram program) {
+  const Answer answer = ReadAnswer(program.Wait());
   for (auto [line, end] = answer.head.equal_range("Set-Cookie"); line != end; ++line) {
     const std::string& cookie = line->second;
     const size_t equals = cookie.find('=');

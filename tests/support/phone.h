@@ -4,48 +4,16 @@
 #include <string>
 #include <vector>
 
-#include "support/temp_directory.h"
-
-// An installation of its own, made and served by the real programs.
-class Installation {
- public:
-  // With users as newinstall reads them.
-  explicit Installation(
-      const std::string& users = "Taro\ttaro\tsecret-1\tSales\nHana\thana\tsecret-2\n");
-
-  const std::string& GetPath() const { return path_; }
-  void Write(const std::string& name, const std::string& text) const;
-  std::string Read(const std::string& name) const;
-  size_t CountFiles(const std::string& directory) const;
-  // Makes a page; "p=NAME" asks for it.
-  void WritePage(const std::string& name, const std::string& text) const {
-    Write("xn5/page/mobile/" + name + ".html", text);
-  }
-  // Runs statements as a job that may change the settings and users.
-  std::string Run(const std::string& statements) const;
-
- private:
-  TempDirectory directory_;
-  std::string path_;
-};
-
-// Starts a program and answers all that it wrote.
-class RunningProgram {
- public:
-  RunningProgram(const std::vector<std::string>& words,
-                 const std::map<std::string, std::string>& environment, const std::string& input);
-  std::string Wait();
-  int GetExitCode() const { return exit_code_; }
-
- private:
-  int id_ = 0;
-  int output_ = -1;
-  int exit_code_ = -1;
-};
+#include "support/installation.h"
+#include "support/program.h"
 
 struct Answer {
   int status = 200;
+  // The code that the error page tells; 0 on every other page.
+  int error = 0;
   std::multimap<std::string, std::string> head;
+  // The body as it was sent, and as UTF-8.
+  std::string bytes;
   std::string page;
 
   std::string GetHead(const std::string& name) const;
@@ -53,8 +21,17 @@ struct Answer {
 };
 Answer ReadAnswer(const std::string& text);
 
-// A phone with its browser: it keeps cookies, follows redirects, and takes the session from the
-// links of the last page.
+// A text as the value of an argument.
+std::string Encode(const std::string& text);
+
+struct SentFile {
+  std::string field;
+  std::string name;
+  std::string bytes;
+};
+
+// A phone with its browser, served by the real program: it keeps cookies, follows redirects, and
+// takes the session from the links of the last page.
 class Phone {
  public:
   explicit Phone(const Installation& installation, std::string user_agent = "")
@@ -63,7 +40,10 @@ class Phone {
   // The query of an address, without the session.
   Answer Get(const std::string& query = "");
   Answer Post(const std::string& form);
+  Answer Upload(const std::string& form, const std::vector<SentFile>& files);
   Answer LogIn(const std::string& account, const std::string& password);
+  // With the password that test users and those of the sample data have.
+  Answer LogIn(const std::string& account) { return LogIn(account, "demo-" + account); }
 
   // Does not wait for the answer, and changes nothing here.
   RunningProgram Start(const std::string& method, const std::string& values) const;
@@ -74,6 +54,9 @@ class Phone {
   std::string session;
 
  private:
+  std::map<std::string, std::string> MakeEnvironment(const std::string& method) const;
+  std::string AddSession(const std::string& values) const;
+  Answer Receive(RunningProgram program);
   Answer Follow(Answer answer);
 
   const Installation* installation_;

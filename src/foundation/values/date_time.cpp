@@ -24,6 +24,7 @@ void SetMonthAndDay(HDate& date, int32_t month, int32_t day) {
   date.day = static_cast<int8_t>(month == 2 && day == 29 ? 28 : day);
 }
 
+int32_t clock_stopped_at = 0;
 int32_t clock_base = 0;
 int32_t clock_start = 0;
 
@@ -170,7 +171,10 @@ int32_t GetTimeStampDaysInMonth(int32_t year, int32_t month) {
   return HDate::GetDaysInMonth(year, month);
 }
 
+void StopClock(int32_t time_stamp) { clock_stopped_at = time_stamp; }
+
 int32_t CurrentTimeStamp() {
+  if (clock_stopped_at) return clock_stopped_at;
   const int32_t now = RealTimeStamp();
   return clock_base == 0 ? now : clock_base + (now - clock_start);
 }

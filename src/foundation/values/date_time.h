@@ -141,3 +141,6 @@ int32_t CurrentTimeStamp();
 // Lets CurrentTimeStamp continue from `base` at real speed; 0 returns to the real time. The
 // reference moment is that of the first call: a later base starts from there too.
 void SetClockOffset(int32_t base);
+
+// Lets CurrentTimeStamp stand still at that moment, until this is called with 0.
+void StopClock(int32_t time_stamp);

@@ -17,9 +17,9 @@
 // Debian's own, which finds its packages.
 constexpr char kPython[] = "/usr/bin/python3";
 
-// A file that lies beside the tests.
+// A file by its path below tests/.
 inline std::string GetTestFile(const std::string& name) {
-  return platform::ProgramDirectory() + "/../../tests/mailnet/" + name;
+  return platform::ProgramDirectory() + "/../../tests/" + name;
 }
 
 // Real mail servers on this machine, for as long as it lives: Dovecot for fetching, and for sending
@@ -36,8 +36,8 @@ class MailServers {
     platform::SetEnvironment("SSL_CERT_FILE", certificate);
 
     directory.Write("sink/.keep", "");
-    sink_process_ =
-        StartServer({kPython, GetTestFile("smtp_sink.py"), sink.ToString(), directory / "sink"});
+    sink_process_ = StartServer(
+        {kPython, GetTestFile("support/smtp_sink.py"), sink.ToString(), directory / "sink"});
     // Dovecot gives up root's rights for whoever the mailbox belongs to.
     for (const char* folder :
          {"home", "mail/hanako", "mail/hanako/new", "mail/hanako/cur", "mail/hanako/tmp"}) {
@@ -74,7 +74,7 @@ class MailServers {
         {"@SMTPS@", smtps.ToString()},
         {"@SINK@", sink.ToString()},
     };
-    std::ifstream file(GetTestFile("dovecot.conf"));
+    std::ifstream file(GetTestFile("support/dovecot.conf"));
     std::string text(std::istreambuf_iterator<char>(file), {});
     for (const auto& [name, value] : values)
       for (size_t i; (i = text.find(name)) != text.npos;) text.replace(i, name.size(), value);

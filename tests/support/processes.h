@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+
+// Parts of a test that run in processes of their own. They begin between two requests, and tell
+// their results through the installation or by GoogleTest's expectations.
+
+// Runs `work(0)` to `work(count - 1)` all at once. False when one has failed an expectation, has
+// thrown or has crashed.
+bool RunInParallel(int count, const std::function<void(int index)>& work);
+
+// Where a request can be cut off while it commits.
+enum class KillPoint {
+  kBeforeCommit,     // SQLite is about to commit a change
+  kBeforeFileSteps,  // the stores have committed; no alert is written and no file is moved yet
+  kAfterFileSteps,
+};
+
+// Runs requests, and kills their process when it comes to the point for the nth time, counted from
+// 1. False when they ended before that; so a loop over `nth` meets every such moment:
+//
+//   for (int nth = 1; RunAndKill(KillPoint::kBeforeCommit, nth, purge); ++nth) CheckSoundness();
+bool RunAndKill(KillPoint point, int nth, const std::function<void()>& requests);
