@@ -5,6 +5,7 @@
 
 #include "foundation/text/digest.h"
 #include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
 
 namespace {
 
@@ -79,14 +80,18 @@ bool CPOP3Client::Check(bool apop, bool login) {
 
 int32_t CPOP3Client::Open(bool apop, const HString& trace_path) {
   Start(trace_path);
-  if (Connect(apop, true) && Command("STAT\r\n")) {
-    const std::string_view reply = reply_;  // "+OK 2 320"
-    count_ = static_cast<int32_t>(std::min<uint32_t>(
-        ParseNumber(reply.substr(std::min<size_t>(4, reply.size()))), INT32_MAX));
-    return count_;
-  }
+  if (Connect(apop, true) && ReadCount()) return count_;
   Quit();
-  return -1;
+  return 0;
+}
+
+bool CPOP3Client::ReadCount() {
+  if (!Command("STAT\r\n")) return false;
+  const std::string_view count =
+      reply_.View().substr(std::min(4, reply_.GetLength()));  // "+OK 2 9"
+  if (count.empty() || !IsAsciiDigit(count[0])) return Fail(kPop3NoReply);
+  count_ = static_cast<int32_t>(std::min<uint32_t>(ParseNumber(count), INT32_MAX));
+  return true;
 }
 
 void CPOP3Client::Start(const HString& trace_path) {

@@ -40,7 +40,7 @@ class CPOP3Client {
   bool CheckServer(bool apop);
   bool CheckLogin(bool apop);
 
-  // Logs in and answers how many messages there are; -1 when that failed.
+  // Logs in and answers how many messages there are. 0 also when that failed: the last error tells.
   int32_t Open(bool apop, const HString& trace_path = HString());
 
   // The unique ids and the sizes in bytes by position; null when the server does not tell them.
@@ -67,6 +67,7 @@ class CPOP3Client {
   bool Check(bool apop, bool login);
   bool Connect(bool apop, bool login);
   bool LogIn(const HString& apop_time_stamp);
+  bool ReadCount();
   // Sends a command and reads the reply to it. A refusal becomes the error given; the trace shows
   // `shown` instead of a secret.
   bool Command(const HString& command, MailError refusal = kPop3Refused,

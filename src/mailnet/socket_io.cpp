@@ -12,6 +12,7 @@
 #include <map>
 
 #include "foundation/files/directory.h"
+#include "foundation/page_restart.h"
 #include "mailnet/tls_channel.h"
 #include "platform/clock.h"
 
@@ -154,6 +155,7 @@ bool CSocketIO::OpenTcp(const HString& host, uint16_t port) {
   for (const HString& address : addresses) {
     socket_ = ConnectTo(address, port, timeout_);
     if (socket_ == -1) continue;
+    ForbidRestart();
     // Commands are short and each waits for its answer.
     const int on = 1;
     setsockopt(socket_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
@@ -356,15 +358,26 @@ bool CSocketIO::ReadLines(size_t limit, const LineTaker& take) {
   while (true) {
     const size_t length = ReadLine(0, limit, false);
     if (!length) return error_ == kMailNoError ? Lose(kPop3NoReply) : false;
-    std::string_view line = GetInput().substr(0, length);
+    const std::string_view line = GetInput().substr(0, length);
     TakeInput(length);
-    if (line == ".\r\n" || line == ".\n") return true;
+    if (line == ".\r\n") return true;
     if (length > limit) return Lose(kPop3NoReply);
     limit -= length;
-    if (in_body && line[0] == '.') line.remove_prefix(1);
-    in_body = in_body || line == "\r\n";
-    take(line);
+    if (in_body) {
+      take(line.starts_with('.') && line != ".\n" ? line.substr(1) : line);
+      continue;
+    }
+    in_body = line == "\r\n";
+    std::string header_line(line);
+    std::ranges::replace(header_line, '\0', ' ');
+    take(header_line);
   }
+}
+
+std::optional<size_t> CSocketIO::FindInBuffer(std::string_view text, size_t length,
+                                              size_t start) const {
+  const size_t position = GetInput().substr(0, length).find(text, start);
+  return position == text.npos ? std::nullopt : std::optional(position);
 }
 
 bool CSocketIO::OpenTrace(const HString& path) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -91,6 +92,8 @@ class CSocketIO {
   bool HasPeerClosed() const { return peer_closed_; }
   std::string_view GetInput() const { return std::string_view(input_).substr(taken_); }
   void TakeInput(size_t size);
+  // Where the text first lies, from `start` on, within the first `length` bytes of the input.
+  std::optional<size_t> FindInBuffer(std::string_view text, size_t length, size_t start = 0) const;
 
   // Sends everything.
   bool Write(std::string_view data, bool trace = true);
@@ -109,8 +112,8 @@ class CSocketIO {
   bool ReadSmtpReply(bool trace = true);
   const HString& GetReply() const { return reply_; }
   // Hands over the lines that follow a POP3 reply, each with its end, up to the line of a single
-  // dot. In the body of a mail, the dots that protect others are left out. Fails when there are
-  // more than `limit` bytes.
+  // dot and CR LF. In the header of a mail NULs become blanks; in its body the dots that protect
+  // others are left out. Fails when there are more than `limit` bytes.
   using LineTaker = std::function<void(std::string_view line)>;
   bool ReadLines(size_t limit, const LineTaker& take);
 
@@ -120,6 +123,7 @@ class CSocketIO {
   bool OpenTrace(const HString& path);
   enum TraceKind { kTraceNote, kTraceReceived, kTraceSent };
   void Trace(TraceKind kind, std::string_view text);
+  void TraceReadBuffer() { Trace(kTraceReceived, GetInput()); }
 
  private:
   bool Fail(MailError error);

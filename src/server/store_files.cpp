@@ -63,6 +63,18 @@ bool HSystem::OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool all
       {.mode = entry.access_request, .busy_seconds = busy_seconds, .allow_shared = allow_shared});
 }
 
+void HSystem::MakeDatabaseFile(const HString& name, const char* root_name, uint32_t id,
+                               const char* extension) {
+  if (name.IsEmpty()) throw HServerException(kErrorCannotCreateStore);
+  const HString path = MakeDatabasePath(name, id, extension);
+  CreateDirectoryPath(path.Left(path.ReverseFindChar('/')));
+  HSQLiteDatabase store;
+  // Another request may have made the store a moment ago.
+  if (store.MakeFile(path, root_name) || HSQLiteDatabase::Exists(path)) return;
+  ReportDatabaseError(store, path);
+  throw HServerException(kErrorCannotCreateStore);
+}
+
 void HSystem::CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id,
                                  const char* extension) {
   if (name.IsEmpty()) throw HServerException(kErrorCannotCreateStore);

@@ -99,6 +99,10 @@ class HSystem : public HObject {
   bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared);
   // Whether a store that opens with this mode now is written.
   bool OpensForWriting(int32_t mode) const;
+  // Makes a store with an empty named object, unless its file is there, and leaves it closed.
+  // HServerException 402 when it cannot be made.
+  void MakeDatabaseFile(const HString& name, const char* root_name, uint32_t id = 0,
+                        const char* extension = "odbx");
   // Makes an empty store and opens it for writing; one that another process has made meanwhile is
   // opened instead. HServerException 402 when it cannot be made.
   void CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id = 0,

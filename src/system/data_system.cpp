@@ -43,8 +43,8 @@ class MessageStoreOpener : public HDatabaseOpener {
   bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) override {
     return system_.OpenDatabase(entry, busy_seconds, true);
   }
-  void CreateDatabase(HDatabaseEntry& entry) override {
-    system_.CreateDatabaseFile(entry.store, entry.name);
+  void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) override {
+    system_.MakeDatabaseFile(entry.name, root_name);
   }
   HString GetDatabasePath(const HDatabaseEntry& entry) override {
     return system_.MakeDatabasePath(entry.name);
@@ -178,7 +178,7 @@ bool HQXDataSystem::ChoosePersonalStore(Store& store) {
 HObject* HQXDataSystem::OpenStore(Store& store) {
   if (store.IsPersonal() && !ChoosePersonalStore(store)) return nullptr;
   if (!store.store.IsOpen() && !OpenDatabase(store, kBusySeconds, true)) {
-    MakeEmptyStore(store);
+    MakeDatabaseFile(store.name, store.root);
     if (!OpenDatabase(store, kBusySeconds, true)) throw HServerException(kErrorCannotOpenStore);
   }
   HObject* root = store.store.GetNamedObject(store.root);
@@ -190,23 +190,12 @@ HObject* HQXDataSystem::OpenStore(Store& store) {
   return root;
 }
 
-// A store that is missing is made with its empty root, whatever the request does with it then.
-void HQXDataSystem::MakeEmptyStore(const Store& store) {
-  HSQLiteDatabase made;
-  CreateDatabaseFile(made, store.name);
-  if (!made.GetNamedObject(store.root)) {
-    made.SetNamedObject(made.CreateObject(HTarget::kClassName), store.root);
-  }
-  const bool done = made.Commit();
-  if (!made.Close() || !done) throw HServerException(kErrorCannotCreateStore);
-}
-
 void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
   Store& store = *FindStore(kPersonal);
   store.store.Close();
   store.owner = user_id;
   store.name = HString::Formatted("%s/%lu", kPersonal, user_id);
-  MakeEmptyStore(store);
+  MakeDatabaseFile(store.name, store.root);
   if (!OpenDatabaseFile(
           store.store, store.name,
           {.mode = HDatabaseEntry::kWrite, .busy_seconds = kBusySeconds, .allow_shared = true})) {
@@ -250,6 +239,18 @@ void HQXDataSystem::SetStoreMode(const char* name, int32_t mode) {
     message_mode_ = mode;
     SetMessageManagerAccess(0, mode);
   }
+}
+
+bool HQXDataSystem::TryToWriteStore(const char* name) {
+  const Store* store = FindStore(name);
+  if (!store || !OpensForWriting(HDatabaseEntry::kWrite)) return false;
+  SetStoreMode(name, HDatabaseEntry::kWrite);
+  return !store->store.IsOpen() || IsWritten(store->store);
+}
+
+bool HQXDataSystem::TryToWriteLibrary(uint32_t id) {
+  if (const Library* library = FindLibrary(id)) return IsWritten(library->store);
+  return OpensForWriting(HDatabaseEntry::kWrite) && OpenLibraryDatabase(id, HDatabaseEntry::kWrite);
 }
 
 void HQXDataSystem::SetAllStoresReadMode() {

@@ -39,6 +39,10 @@ class HQXDataSystem : public HGeneralSystem {
   // store is left alone.
   void SetStoreMode(const char* name, int32_t mode);
   void SetLibraryMode(int32_t mode) { library_mode_ = mode; }
+  // Marks for writing, for whoever can do without: false when changes would not be stored. The
+  // library is open afterwards, if it can be.
+  bool TryToWriteStore(const char* name);
+  bool TryToWriteLibrary(uint32_t id);
   // Every application store but "Personal" is only read; the main store keeps its mode.
   void SetAllStoresReadMode();
 
@@ -102,7 +106,6 @@ class HQXDataSystem : public HGeneralSystem {
   Library* FindLibrary(uint32_t id) const;
   // The store's root, opened on first use; null for the personal store of nobody.
   HObject* OpenStore(Store& store);
-  void MakeEmptyStore(const Store& store);
   // Names the personal store after the user of this moment; false when there is none.
   bool ChoosePersonalStore(Store& store);
   void CommitStore(HSQLiteDatabase& store, const HString& name);

@@ -117,4 +117,15 @@ TEST(StoredPaths, AreBuiltFromSafePartsOnly) {
   SetFileDirectory("");
 }
 
+TEST_F(FileSteps, ASourceThatAnEarlierStepTakesAwayIsMissing) {
+  directory_.Write("file/Address/7", "card");
+  ASSERT_TRUE(steps_.MoveStoredFileToId("Address", 7, 8));
+  EXPECT_EQ(CodeOf([&] { steps_.MoveStoredFileToId("Address", 7, 9); }), 10302);
+  EXPECT_EQ(CodeOf([&] { steps_.CopyStoredFile("Address", 7, 9); }), 10302);
+  ASSERT_TRUE(steps_.CopyStoredFile("Address", 8, 7));
+  ASSERT_TRUE(steps_.MoveStoredFileToId("Address", 7, 9));
+  steps_.PerformAll();
+  EXPECT_EQ(Contents("file/Address/8") + Contents("file/Address/9"), "cardcard");
+}
+
 }  // namespace

@@ -202,4 +202,12 @@ TEST_F(OperationLog, NotesOperationsUnderTheirNamesInTheResources) {
   EXPECT_NE(log.find("a.txt"), std::string::npos);
 }
 
+TEST_F(OperationLog, ANulInTheDetailsLeavesTheDayReadable) {
+  HOperationLogger logger(user_directory_);
+  logger.Write(kOperationNotify, "Cabinet", "FileRemove", std::string_view("a\0b", 3));
+  HStringList fields;
+  EXPECT_EQ(logger.ReadEntryBefore(today_, -1, fields), 0);
+  EXPECT_EQ(fields.GetAtOrEmpty(fields.GetCount() - 1), "ab");
+}
+
 }  // namespace

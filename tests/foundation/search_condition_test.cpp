@@ -91,4 +91,9 @@ TEST_F(SearchConditionTest, MatchesByItsOperation) {
   }
 }
 
+TEST(NumericValues, AZeroBeforeASignMakesNoNumber) {
+  EXPECT_EQ(ParseNumericValue("0-5").GetType(), HValue::kString);
+  EXPECT_EQ(ParseNumericValue("00.5").GetDouble(), 0.5);
+}
+
 }  // namespace

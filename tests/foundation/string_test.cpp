@@ -265,4 +265,10 @@ TEST(String, BehavesLikeAPlainModelUnderRandomEdits) {
   }
 }
 
+TEST(StringBytes, ATextCanBeCopiedByteByByte) {
+  HString copy;
+  for (const char byte : HString("aあ")) copy += byte;
+  EXPECT_EQ(copy, "aあ");
+}
+
 }  // namespace

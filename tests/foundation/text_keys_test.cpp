@@ -153,4 +153,12 @@ TEST(TextWidth, FindsWhereTextMayBreak) {
   EXPECT_EQ(find_breaks(GetCachedBreakIterator2), (std::vector{0, 3, 9, 11, 12}));
 }
 
+TEST(NumericKeys, EveryMinusSignCounts) {
+  for (const char* text : {"-5", "−5", "－５"}) {
+    HValue value(text);
+    NormalizeNumericValue(value);
+    EXPECT_EQ(value.GetDouble(), -5) << text;
+  }
+}
+
 }  // namespace

@@ -118,4 +118,25 @@ TEST(Pop3Client, TakesNoListThatLacksMessages) {
   EXPECT_EQ(client.GetLastError(), kMailBadSetting);
 }
 
+TEST(Pop3Client, AMailboxWithoutACountIsNoEmptyOne) {
+  ScriptedServer server({"+OK ready\r\n", "+OK\r\n", "+OK\r\n", "+OK junk\r\n", "+OK\r\n"});
+  CPOP3Client client;
+  EXPECT_EQ(Open(client, server), 0);
+  EXPECT_EQ(client.GetLastError(), kPop3NoReply);
+}
+
+TEST(Pop3Client, ReadsPastABareDotAndBlanksNulsInTheHeader) {
+  using std::string_literals::operator""s;
+  const TempDirectory directory;
+  ScriptedServer server(AfterLogIn(
+      {"+OK\r\n1 20\r\n.\r\n", "+OK\r\nSubject: a\0b\r\n\r\n.\nrest\r\n.\r\n"s, "+OK\r\n"}));
+  CPOP3Client client;
+  ASSERT_EQ(Open(client, server), 1);
+  HFile file;
+  ASSERT_TRUE(file.Open(directory / "mail", 0x9013));
+  EXPECT_TRUE(client.Retrieve(0, file));
+  EXPECT_EQ(directory.Read("mail"), "Subject: a b\r\n\r\n.\nrest\r\n");
+  client.Quit();
+}
+
 }  // namespace

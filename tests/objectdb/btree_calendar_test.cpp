@@ -15,6 +15,7 @@ class Holidays : public HBTreeCalendar<HBannerItem> {
   using HBTreeCalendar::HBTreeCalendar;
   const char* GetClassName() const override { return kClassName; }
 
+  using HBTreeCalendar::Rebuild;
   uint32_t Enter(const HDate& first, const HDate& last) {
     HTarget* object = GetDatabase()->NewObject<HTarget>();
     object->MakePersistent();
@@ -94,4 +95,20 @@ TEST(BTreeCalendar, MayBeAPartOfAnotherObject) {
   EXPECT_TRUE(part.Detach(day, database.GetObject(oid)));
   EXPECT_TRUE(database.ContainsOID(oid));
   EXPECT_EQ(part.GetEntryCount(), 0);
+}
+
+TEST(BTreeCalendar, ListsADayInOrderAlsoAfterRebuilding) {
+  std::mt19937 random(1);
+  MemoryDatabase database;
+  auto* calendar = database.NewObject<Holidays>();
+  database.SetNamedObject(calendar, "Calendar");
+  for (int i = 0; i < 1000; ++i) {
+    const auto day = [&random] { return static_cast<int32_t>(random() % 28) + 1; };
+    calendar->Enter(HDate(2024, 1, day()), HDate(2024, 3, day()));
+  }
+  for (int round = 0; round < 2; ++round, calendar->Rebuild()) {
+    const std::vector<HBannerItem> items = calendar->ListCovering(HDate(2024, 2, 1));
+    EXPECT_EQ(items.size(), 1000u);
+    EXPECT_TRUE(std::ranges::is_sorted(items, {}, &HBannerItem::key));
+  }
 }

@@ -205,7 +205,7 @@ TEST(BTreeMap, LetsItsWalkRemoveWhatItMeets) {
   EXPECT_EQ(map->GetEntryCount(), 250);
 }
 
-TEST(BTreeMap, FreesWhatItsWalkHasPassed) {
+TEST(BTreeMap, KeepsTheObjectsThatItsWalkHandsOut) {
   MemoryDatabase database;
   auto* map = NewChild<HDWordMap>(database, "Map");
   for (uint32_t key = 1; key <= 100; ++key) map->Add(key, database.NewObject<HTarget>());
@@ -232,7 +232,7 @@ TEST(BTreeMap, FreesWhatItsWalkHasPassed) {
   EXPECT_NE(remembered.Get(), nullptr);
   database.reads = 0;
   for (const uint32_t oid : oids) database.GetObject(oid);
-  EXPECT_EQ(database.reads, 86) << "all but those two and the last two";
+  EXPECT_EQ(database.reads, 0);
 }
 
 TEST(BTreeMap, RefusesWhatIsNotItsOwn) {
@@ -384,4 +384,16 @@ TEST(RelationSet, LinksMembersFromEitherSide) {
   EXPECT_TRUE(members->Contains(member));
   EXPECT_TRUE(members->Remove(member));
   EXPECT_EQ(member->GetRelation("Owner"), nullptr);
+}
+
+TEST(BTreeMap, ASetTakesEachMemberOnce) {
+  struct SetOfStored : HTreeSet {
+    using HTreeSet::HTreeSet;
+    bool AcceptNew(HPersist*, const HValue&) override { return true; }
+  };
+  MemoryDatabase database;
+  auto* set = NewChild<SetOfStored>(database, "Set");
+  EXPECT_TRUE(set->Add(database.GetRoot()));
+  EXPECT_FALSE(set->Add(database.GetRoot()));
+  EXPECT_EQ(set->GetCount(), 1);
 }

@@ -148,4 +148,36 @@ TEST(Record, KeepsValuesUnderNumbers) {
   EXPECT_FALSE(record->HasValueAt(5));
 }
 
+TEST_F(ContainerList, EveryWalkMeetsEachRemainingElementOnce) {
+  Fill(6);
+  std::string met;
+  for (HIterator* it = list->GetIterator(); it->HasNext() && met.size() < 20;) {
+    const uint32_t oid = it->Next()->GetOID();
+    met += std::to_string(oid);
+    list->MoveToTail(oid);
+  }
+  EXPECT_EQ(met, "345678");
+
+  met.clear();
+  list->SetProperty("Reverse", 1);
+  for (HListWalk walk(list); HObject* object = walk.Next();) {
+    met += std::to_string(object->GetOID());
+    list->Remove(object);
+    list->Detach(store.GetObject(5));
+  }
+  EXPECT_EQ(met, "87643");
+}
+
+TEST_F(ContainerList, AWalkOverValuesMayRemoveThem) {
+  HValues* values = store.NewObject<HValues>();
+  for (int32_t number : {1, 2, 2, 3, 4, 5}) values->Add(number);
+  std::string met;
+  for (const auto walk = values->GetIterator(); walk->HasNext();) {
+    met += walk->Next().GetString().View();
+    values->RemoveAt(0);
+    values->Remove(4);
+  }
+  EXPECT_EQ(met, "12235");
+}
+
 }  // namespace

@@ -28,8 +28,8 @@ class DatabaseManager : public ::testing::Test, public HDatabaseOpener {
     if (entry.store.Open(path, mode, &error, busy_seconds)) return true;
     throw HServerException(error.GetCause() == kFileErrorLockViolation ? 102 : 401);
   }
-  void CreateDatabase(HDatabaseEntry& entry) override {
-    entry.store.Create(GetDatabasePath(entry), HDatabase::kReadWrite);
+  void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) override {
+    entry.store.MakeFile(GetDatabasePath(entry), root_name);
   }
   HString GetDatabasePath(const HDatabaseEntry& entry) override {
     return folder / entry.name.GetText();
@@ -119,6 +119,12 @@ TEST_F(DatabaseManager, WaitsForAFreeMemberAndPassesOverDamagedOnes) {
   EXPECT_EQ(manager->OpenForWrite(number), HDistDatabaseManager::kOpened);
   EXPECT_EQ(number, 6);
   waitpid(other, nullptr, 0);
+}
+
+TEST_F(DatabaseManager, AMemberHasItsObjectAsSoonAsItHasItsFile) {
+  // All that a request leaves which is killed right after it has placed the file.
+  ASSERT_TRUE(HSQLiteDatabase().MakeFile(folder / "message/message1", "Message"));
+  EXPECT_NE(NewManager()->GetMemberRoot(1), nullptr);
 }
 
 }  // namespace

@@ -139,4 +139,29 @@ TEST_F(ListSearch, TellsWhetherAnObjectMatches) {
   EXPECT_EQ(search.CallMethod("HitTest", {}), HValue());
 }
 
+TEST_F(ListSearch, FindsThePageBeforeWithEachCut) {
+  Fill(25);
+  HListSearch search;
+  search.SetTargetList(list);
+  search.SetProperty("Rows", 10);
+  for (auto [head, previous] : {std::pair{13, 3}, {23, 13}}) {
+    search.SetProperty("HID", head);
+    EXPECT_EQ(search.GetProperty("PID").GetLong(), previous);
+  }
+}
+
+TEST_F(ListSearch, JudgesTheObjectsThatItsClassResolves) {
+  struct ByNeighbour : HListSearch {
+    HObject* ResolveElement(uint32_t oid) const override {
+      return HListSearch::ResolveElement(oid + 1);
+    }
+  } search;
+  Fill(2);
+  search.SetTargetList(list);
+  search.SetProperty("SearchText", "odd");
+  search.GetSearchItems().Add("Name");
+  EXPECT_TRUE(search.FindResult(3));
+  EXPECT_FALSE(search.FindResult(4));
+}
+
 }  // namespace

@@ -115,4 +115,48 @@ TEST_F(Target, LeavesMemoryOnlyWhenNobodyNeedsIt) {
   EXPECT_EQ(store.reads, 2);
 }
 
+TEST_F(Target, StaysWholeWhileAPointerHoldsIt) {
+  HTarget* parent = NewObject();
+  parent->SetObject("Child", NewObject());
+  parent->MakePersistent();
+  parent = store.Reload(parent);  // by its id: no collection item knows it
+  const uint32_t child = parent->GetObject("Child")->GetOID();
+
+  HObjectPointer held(parent);
+  EXPECT_FALSE(parent->Unload());
+  ASSERT_EQ(held.Get(), parent);
+  EXPECT_NE(store.FindLoaded(child), nullptr);
+  held.Set(nullptr);
+  EXPECT_TRUE(parent->Unload());
+  EXPECT_EQ(store.FindLoaded(child), nullptr);
+}
+
+TEST_F(Target, RefusesAnAncestorAsItsChild) {
+  HTarget* top = NewObject();
+  HTarget* middle = NewObject();
+  HTarget* bottom = NewObject();
+  ASSERT_TRUE(top->SetObject("Child", middle) && middle->SetObject("Child", bottom));
+  for (HTarget* ancestor : {top, middle, bottom}) EXPECT_FALSE(bottom->SetObject("Up", ancestor));
+}
+
+class Note : public HTarget {
+ public:
+  static constexpr char kClassName[] = "Note";
+
+  explicit Note(HDatabase* database) : HTarget(database) { SetPropertyText("State", "new"); }
+  const char* GetClassName() const override { return kClassName; }
+};
+
+TEST_F(Target, ComesBackAsItWasStoredWhateverItsConstructorSets) {
+  RegisterClasses<Note>();
+  Note* note = store.NewObject<Note>();
+  root->SetObject("Note", note);
+  note->SetPropertyText("State", "read");
+  note = store.Reload(note);
+  EXPECT_FALSE(note->IsModified());
+  EXPECT_EQ(note->GetProperty("State").GetString(), "read");
+  note->SetPropertyText("State", "done");
+  EXPECT_EQ(store.Reload(note)->GetProperty("State").GetString(), "done");
+}
+
 }  // namespace

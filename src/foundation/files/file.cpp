@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/page_restart.h"
 #include "foundation/system_services.h"
 #include "foundation/text/charset.h"
 #include "platform/clock.h"
@@ -437,6 +438,7 @@ bool HUploadTempFile::MoveTo(const HString& target, bool keep_target) {
     return false;
   }
   if (!MoveFileReplace(temp_path_, target, keep_target)) return false;
+  ForbidRestart();
   temp_path_ = HString();
   return true;
 }

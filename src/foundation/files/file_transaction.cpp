@@ -1,5 +1,6 @@
 #include "foundation/files/file_transaction.h"
 
+#include <algorithm>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -32,6 +33,11 @@ void RequireReplaceable(const HString& path, int32_t code) {
 void RequireDirectoryOf(const HString& path, int32_t code) {
   HString directory;
   Require(GetParentPath(path, directory) && CreateDirectoryPath(directory), code);
+}
+
+bool Produces(const HServerFileAction& step, const HString& path) {
+  if (step.kind == kFileStepRemove) return false;
+  return path == (step.kind == kFileStepNew ? step.source : step.destination);
 }
 
 HString& FileDirectory() {
@@ -97,6 +103,7 @@ bool HFileTransaction::AddNew(HUploadTempFile* file, const HString& path) {
 bool HFileTransaction::AddCopy(const HString& source, const HString& target) {
   HServerFileAction step;
   if (!step.SetCopy(source, target)) return false;
+  Require(!TakesAway(source), kSourceMissing);
   if (!Contains(source)) RequireReadable(source, kCopyFailed);
   RequireReplaceable(target, kCopyFailed);
   steps_.push_back(step);
@@ -106,6 +113,7 @@ bool HFileTransaction::AddCopy(const HString& source, const HString& target) {
 bool HFileTransaction::AddMove(const HString& source, const HString& target, bool force) {
   HServerFileAction step;
   if (!step.SetMove(source, target)) return false;
+  Require(!TakesAway(source), kSourceMissing);
   if (force || !Contains(source)) RequireReadable(source, kCopyFailed);
   RequireReplaceable(target, kMoveFailed);
   steps_.push_back(step);
@@ -139,6 +147,10 @@ bool HFileTransaction::MoveStoredFileToId(const char* name, uint32_t id, uint32_
   return MoveStoredFileById(name, id, name, new_id);
 }
 
+bool HFileTransaction::CopyStoredFile(const char* name, uint32_t id, uint32_t new_id) {
+  return CopyStoredFileTo(name, id, 0, name, new_id, 0);
+}
+
 bool HFileTransaction::CopyStoredFileTo(const char* name, uint32_t id1, uint32_t id2,
                                         const char* new_name, uint32_t new_id1, uint32_t new_id2,
                                         bool move) {
@@ -155,12 +167,16 @@ bool HFileTransaction::RemoveStoredFile(const char* name, uint32_t id1, uint32_t
 }
 
 bool HFileTransaction::Contains(const HString& path) const {
+  return std::ranges::any_of(steps_, [&path](const auto& step) { return Produces(step, path); });
+}
+
+bool HFileTransaction::TakesAway(const HString& path) const {
+  bool is_gone = false;
   for (const HServerFileAction& step : steps_) {
-    if (step.kind == kFileStepNew && step.source == path) return true;
-    if ((step.kind == kFileStepCopy || step.kind == kFileStepMove) && step.destination == path)
-      return true;
+    if (step.kind == kFileStepMove && step.source == path) is_gone = true;
+    if (Produces(step, path)) is_gone = false;
   }
-  return false;
+  return is_gone;
 }
 
 void HFileTransaction::RemoveStep(int32_t index) {

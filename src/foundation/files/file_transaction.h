@@ -42,8 +42,8 @@ class HFileTransaction {
  public:
   // Each queues one step. False, and nothing queued, when a path is empty.
   //
-  // A source may also be what an earlier step will put there. The upload stays its owner's and must
-  // live until the commit.
+  // A source may also be what an earlier step will put there, but not what one moves away.
+  // The upload stays its owner's and must live until the commit.
   bool AddNew(HUploadTempFile* file, const HString& path);
   bool AddCopy(const HString& source, const HString& target);
   // With `force`, the source must be there already now.
@@ -58,6 +58,7 @@ class HFileTransaction {
                       uint32_t new_id1, uint32_t new_id2);
   bool MoveStoredFileById(const char* name, uint32_t id, const char* new_name, uint32_t new_id);
   bool MoveStoredFileToId(const char* name, uint32_t id, uint32_t new_id);
+  bool CopyStoredFile(const char* name, uint32_t id, uint32_t new_id);
   bool CopyStoredFileTo(const char* name, uint32_t id1, uint32_t id2, const char* new_name,
                         uint32_t new_id1, uint32_t new_id2, bool move = false);
   bool RemoveStoredFile(const char* name, uint32_t id1, uint32_t id2 = 0);
@@ -75,6 +76,8 @@ class HFileTransaction {
   void PerformAll();
 
  private:
+  // Whether a queued step moves the file away, and no later one puts another there.
+  bool TakesAway(const HString& path) const;
   static void PerformStep(const HServerFileAction& step);
 
   std::vector<HServerFileAction> steps_;

@@ -280,7 +280,9 @@ HString HOperationLogger::FormatEntry(int32_t level, const char* category, const
   const HDate& date = created_.date;
   const HTime& time = created_.time;
   const int32_t user_id = context.GetUserId();
-  HString quoted_details = details;
+  std::string text(details.View());
+  std::erase(text, '\0');  // the line would end there, with its quotation open
+  HString quoted_details = text;
   CsvQuote(quoted_details);
   return HString::Formatted("%s,%s,%s,%04d-%02d-%02d %02d:%02d:%02d,%s,%s,%s,%s\r\n",
                             kLevelNames[level], QuoteIfNeeded(category), QuoteIfNeeded(operation),

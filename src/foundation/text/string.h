@@ -138,9 +138,8 @@ class HBasicString {
 
   HBasicString& operator+=(const HBasicString& other) { return AppendBytes(other.View()), *this; }
   HBasicString& operator+=(const char* text) { return Append(text), *this; }
-  HBasicString& operator+=(char character) {
-    return AppendChar(static_cast<unsigned char>(character)), *this;
-  }
+  // The byte as it is, so that a text can be copied byte by byte.
+  HBasicString& operator+=(char byte) { return AppendBytes({&byte, 1}), *this; }
   template <StandardText T>
   HBasicString& operator+=(const T& text) {
     return AppendBytes(text), *this;

@@ -160,6 +160,7 @@ void NormalizeNumericValue(HValue& value) {
   // Hyphens vanish from search keys, but a number keeps its sign.
   const int first = text.GetCodePointAt(0);
   const bool is_negative = first == '-' || first == 0x2212 || first == 0xFF0D;
+  if (is_negative) text.Delete(0);
   NormalizeSearchKey(text);
   if (is_negative) text = "-" + text;
   value = HValue(text);

@@ -2,6 +2,7 @@
 
 #include <compare>
 
+#include "foundation/text/text_checks.h"
 #include "foundation/values/date_time.h"
 
 namespace {
@@ -89,7 +90,7 @@ bool HSearchCondition::Match(const HValue& candidate) const {
 HValue ParseNumericValue(const HValue& value) {
   if (value.GetType() != HValue::kString) return value;
   std::string_view text = value.View();
-  while (text.size() > 1 && text.front() == '0') text.remove_prefix(1);
+  while (text.size() > 1 && text[0] == '0' && IsAsciiDigit(text[1])) text.remove_prefix(1);
   HValue number = HValue::FromText(text);
   number.ConvertToDouble();
   return number;

@@ -37,5 +37,5 @@ struct HSearchCondition {
 };
 
 // What people mean by a typed number: "007" is 7 and "1.50" is 1.5. Values other than text, and
-// text that is no number, are answered as they are, the latter without leading zeros.
+// text that is no number, are answered as they are, the latter without zeros before a digit.
 HValue ParseNumericValue(const HValue& value);

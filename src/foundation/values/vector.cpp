@@ -8,17 +8,32 @@ namespace {
 
 class IndexIterator final : public HVectorIterator {
  public:
-  explicit IndexIterator(const HVector& vector) : vector_(vector) {}
+  explicit IndexIterator(const HVector& vector) : vector_(vector) {
+    for (int32_t i = 0; i < vector.GetCount(); ++i) values_.push_back(vector.GetAt(i));
+  }
 
-  bool HasNext() override { return index_ < vector_.GetCount(); }
+  bool HasNext() override {
+    while (next_ < values_.size() && IsRemoved(values_[next_])) ++next_;
+    return next_ < values_.size();
+  }
   HValue Next() override {
     if (!HasNext()) throw HInvalidArgumentException();
-    return vector_.GetAt(index_++);
+    return values_[next_++];
   }
 
  private:
+  bool IsRemoved(const HValue& value) const {
+    const int32_t count = vector_.GetCount();
+    if (static_cast<size_t>(count) >= values_.size()) return false;
+    for (int32_t i = 0; i < count; ++i) {
+      if (vector_.GetAt(i) == value) return false;
+    }
+    return true;
+  }
+
   const HVector& vector_;
-  int32_t index_ = 0;
+  std::vector<HValue> values_;
+  size_t next_ = 0;
 };
 
 }  // namespace

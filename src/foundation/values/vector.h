@@ -40,9 +40,9 @@ class HVector {
   virtual HValue GetAt(int32_t /*index*/) const { return HValue(); }
   virtual HValue Item(int32_t index) const { return GetAt(index); }
 
-  // A walk of its own from the first value on, so that walks can be nested. This one goes by
-  // GetCount and GetAt, and throws HInvalidArgumentException when asked beyond the last value. The
-  // vector must outlive it.
+  // A walk of its own from the first value on, so that walks can be nested. This one meets the
+  // values that GetAt tells now, but for those that are removed on the way, and throws
+  // HInvalidArgumentException when asked beyond the last. The vector must outlive it.
   virtual std::unique_ptr<HVectorIterator> GetIterator() const;
 };
 

@@ -32,6 +32,14 @@ int32_t HContainerList::Find(uint32_t oid) const {
   return found != items_.end() ? static_cast<int32_t>(found - items_.begin()) : -1;
 }
 
+int32_t HContainerList::FindNear(uint32_t oid, int32_t place) const {
+  for (const int32_t near : {place + 1, place, place - 1}) {
+    const auto index = static_cast<size_t>(near);
+    if (index < items_.size() && items_[index].GetOID() == oid) return near;
+  }
+  return Find(oid);
+}
+
 bool HContainerList::AcceptObject(HPersist* object) { return object->MakePersistent(); }
 bool HContainerList::OnRemoveItem(HPersist* object) {
   if (object) object->Remove();
@@ -60,14 +68,11 @@ bool HContainerList::AddLink(HObject* object) {
 }
 
 void HContainerList::Enter(int32_t index, HPersist* member) {
-  // A walk goes on with the element that it had come to.
-  if (index <= cursor_) ++cursor_;
   items_.emplace(items_.begin() + index, member);
   SetModified();
 }
 
 void HContainerList::Erase(int32_t index) {
-  if (index < cursor_ || (reverse_ && index == cursor_)) --cursor_;
   items_.erase(items_.begin() + index);
   SetModified();
 }
@@ -92,7 +97,6 @@ bool HContainerList::RemoveHead() {
 bool HContainerList::RemoveTail() { return !items_.empty() && RemoveByOID(items_.back().GetOID()); }
 
 void HContainerList::RemoveAll() {
-  cursor_ = 0;
   SetModified();
   for (HCollectionItem& item : std::exchange(items_, {})) {
     OnRemoveItem(item.Resolve(GetDatabase()));
@@ -168,22 +172,16 @@ bool HContainerList::Move(int32_t from, int32_t to) {
 }
 
 HIterator* HContainerList::GetIterator() {
-  cursor_ = reverse_ ? GetCount() - 1 : 0;
+  cursor_.Start(*this);
   return this;
 }
 
-bool HContainerList::HasNext() {
-  while (cursor_ >= 0 && cursor_ < GetCount()) {
-    if (items_[static_cast<size_t>(cursor_)].Resolve(GetDatabase())) return true;
-    cursor_ += reverse_ ? -1 : 1;
-  }
-  return false;
-}
+bool HContainerList::HasNext() { return cursor_.Peek(*this) != nullptr; }
 
 HObject* HContainerList::Next() {
-  if (!HasNext()) throw HInvalidArgumentException();
-  HObject* object = items_[static_cast<size_t>(cursor_)].GetLoaded();
-  cursor_ += reverse_ ? -1 : 1;
+  HObject* object = cursor_.Peek(*this);
+  if (!object) throw HInvalidArgumentException();
+  cursor_.Pass();
   return object;
 }
 
@@ -204,14 +202,36 @@ void HContainerList::WriteBody(HDatabaseBuffer& buffer) const {
   for (const HCollectionItem& item : items_) item.Write(buffer);
 }
 
-HListWalk::HListWalk(HCollection* collection) : list_(dynamic_cast<HContainerList*>(collection)) {
-  if (collection && !list_) iterator_ = collection->GetIterator();
+void HListCursor::Start(const HContainerList& list) {
+  oids_ = list.GetOIDs();
+  if (list.IsReverse()) std::ranges::reverse(oids_);
+  next_ = 0;
+}
+
+HObject* HListCursor::Peek(HContainerList& list) {
+  for (; next_ < oids_.size(); ++next_) {
+    const int32_t place = list.FindNear(oids_[next_], place_);
+    if (place < 0) continue;
+    place_ = place;
+    HCollectionItem& item = list.items_[static_cast<size_t>(place)];
+    if (HObject* object = item.Resolve(list.GetDatabase())) return object;
+  }
+  return nullptr;
+}
+
+HListWalk::HListWalk(HCollection* collection) {
+  if (auto* list = dynamic_cast<HContainerList*>(collection)) {
+    list_.Set(list);
+    cursor_.Start(*list);
+  } else if (collection) {
+    iterator_ = collection->GetIterator();
+  }
 }
 
 HObject* HListWalk::Next() {
   if (iterator_) return iterator_->HasNext() ? iterator_->Next() : nullptr;
-  while (list_ && next_ < list_->GetItems().size()) {
-    if (HObject* object = list_->GetItems()[next_++].Resolve(list_->GetDatabase())) return object;
-  }
-  return nullptr;
+  auto* list = static_cast<HContainerList*>(list_.Get());
+  HObject* object = list ? cursor_.Peek(*list) : nullptr;
+  cursor_.Pass();
+  return object;
 }

@@ -7,6 +7,24 @@
 #include "objectdb/model/collection.h"
 #include "objectdb/model/persist.h"
 
+class HContainerList;
+
+// Where a walk over a list stands. It meets, once each and in the list's direction, the elements
+// that the list had at the start and still has, however they are removed or moved on the way.
+class HListCursor {
+ public:
+  void Start(const HContainerList& list);
+  // The object that comes next; null after the last.
+  HObject* Peek(HContainerList& list);
+  void Pass() { ++next_; }
+
+ private:
+  std::vector<uint32_t> oids_;
+  size_t next_ = 0;
+  // Where in the list the latest one was found.
+  int32_t place_ = 0;
+};
+
 // An ordered list of stored objects that it owns: each is in it once, came in as a new object, and
 // is removed from the store with its place in the list. AddLink enters an object that something
 // else owns.
@@ -73,14 +91,17 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
   bool InsertAt(int32_t index, HObject* object);
 
  private:
+  friend class HListCursor;
+
   int32_t Find(uint32_t oid) const;
+  // The same, and quick for an element at that place or beside it.
+  int32_t FindNear(uint32_t oid, int32_t place) const;
   void Enter(int32_t index, HPersist* member);
   void Erase(int32_t index);
   bool Move(int32_t from, int32_t to);
 
   std::vector<HCollectionItem> items_;
-  // The element that the walk answers next.
-  int32_t cursor_ = 0;
+  HListCursor cursor_;
   bool reverse_ = false;
 };
 
@@ -94,7 +115,7 @@ class HListWalk {
   HObject* Next();
 
  private:
-  HContainerList* list_;
-  size_t next_ = 0;
+  HObjectPointer list_;
+  HListCursor cursor_;
   HIterator* iterator_ = nullptr;
 };

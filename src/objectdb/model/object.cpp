@@ -25,6 +25,13 @@ HObject::~HObject() {
   while (pointers_) pointers_->Set(nullptr);
 }
 
+int32_t HObject::CountHolders() const {
+  for (const HObjectPointer* pointer = pointers_; pointer; pointer = pointer->next_) {
+    if (pointer->role_ == HObjectPointer::Role::kCache) return references_ - 1;
+  }
+  return references_;
+}
+
 HView HObject::GetInterface(HInterfaceKind) { return nullptr; }
 
 HValue HObject::GetProperty(const char*) { return HValue(); }

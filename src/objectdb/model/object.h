@@ -74,9 +74,13 @@ class HView {
 // gone with its closed store.
 class HObjectPointer {
  public:
+  // The pointer of a collection item is a cache: the item can load its object again.
+  enum class Role : bool { kHold, kCache };
+
   HObjectPointer() = default;
+  explicit HObjectPointer(Role role) : role_(role) {}
   explicit HObjectPointer(HObject* object) { Set(object); }
-  HObjectPointer(const HObjectPointer& other) { Set(other.object_); }
+  HObjectPointer(const HObjectPointer& other) : role_(other.role_) { Set(other.object_); }
   HObjectPointer& operator=(const HObjectPointer& other) {
     Set(other.object_);
     return *this;
@@ -93,6 +97,7 @@ class HObjectPointer {
   HObject* object_ = nullptr;
   HObjectPointer* previous_ = nullptr;
   HObjectPointer* next_ = nullptr;
+  Role role_ = Role::kHold;
 };
 
 // The root of everything that pages can reach and stores can keep. A page resolves every name
@@ -150,9 +155,8 @@ class HObject {
   int32_t GetRefCount() const { return references_; }
 
  protected:
-  // Whether more than one HObjectPointer, or any plain reference, holds this object. The one
-  // pointer that is let pass is the one through which the caller came; it becomes null by itself.
-  bool IsShared() const { return references_ > (pointers_ ? 1 : 0); }
+  // The references to this object, but for that of the one collection item which keeps it loaded.
+  int32_t CountHolders() const;
 
  private:
   friend class HObjectPointer;

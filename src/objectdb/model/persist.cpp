@@ -1,6 +1,7 @@
 #include "objectdb/model/persist.h"
 
 #include "foundation/values/archive.h"
+#include "objectdb/model/target.h"
 #include "objectdb/stores/database.h"
 
 HPersist::~HPersist() = default;
@@ -31,7 +32,11 @@ bool HPersist::Remove() { return oid_ != 0 && database_->RemoveObject(this); }
 
 bool HPersist::IsUpToDate() const { return oid_ != 0 && !modified_; }
 
-bool HPersist::Unload() { return IsUpToDate() && !IsShared() && database_->UnloadObject(this); }
+bool HPersist::CanUnload() {
+  return IsUpToDate() && CountHolders() <= CountOwnReferences() && database_->GetRoot() != this;
+}
+
+bool HPersist::Unload() { return CanUnload() && database_->UnloadObject(this); }
 
 void HCollectionItem::Read(HArchive& archive) {
   object_.Set(nullptr);
@@ -49,6 +54,11 @@ HPersist* HCollectionItem::Resolve(HDatabase* database, bool* newly_loaded) {
   if (newly_loaded) *newly_loaded = false;
   if (!object_.Get() && oid_ != 0) object_.Set(database->GetObject(oid_, newly_loaded));
   return GetLoaded();
+}
+
+bool HCollectionItem::CanUnload() const {
+  HPersist* object = GetLoaded();
+  return !object || object->CanUnload();
 }
 
 bool HCollectionItem::Unload() {

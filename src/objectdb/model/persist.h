@@ -52,14 +52,20 @@ class HPersist : public HObject {
   virtual bool Remove();
   // Whether the store holds exactly what is in memory.
   virtual bool IsUpToDate() const;
-  // Frees the object's memory when it is up to date and nobody else refers to it; the next use
-  // loads it again. True when it was destroyed. Pointers kept in an HObjectPointer become null by
-  // themselves.
+  // Whether the object, with all that it owns, is up to date and held by nobody but the collection
+  // item that keeps it loaded. A class that has further reasons to stay says so here.
+  virtual bool CanUnload();
+  // Frees the memory of an object that can be unloaded; the next use loads it again. True when it
+  // was destroyed; otherwise nothing has changed.
   virtual bool Unload();
 
   // What the store keeps here: the record's length, and where it lies (-1: not written yet).
   int32_t GetRecordSize() const { return record_size_; }
   int32_t GetStoragePosition() const { return storage_position_; }
+
+ protected:
+  // How many of the references to this object come from what it owns.
+  virtual int32_t CountOwnReferences() const { return 0; }
 
  private:
   friend class HDatabase;
@@ -96,10 +102,12 @@ class HCollectionItem {
   HPersist* Resolve(HDatabase* database, bool* newly_loaded = nullptr);
   // The object if it is in memory and known here, else null.
   HPersist* GetLoaded() const { return static_cast<HPersist*>(object_.Get()); }
+  // Whether Unload would succeed.
+  bool CanUnload() const;
   // Unloads the object where that is possible; true when it is not in memory any more.
   bool Unload();
 
  private:
   uint32_t oid_ = 0;
-  HObjectPointer object_;
+  HObjectPointer object_{HObjectPointer::Role::kCache};
 };

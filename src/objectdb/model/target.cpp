@@ -72,6 +72,14 @@ bool HTarget::IsFreeName(const char* name) const {
   return IsAllowedMemberName(name) && !properties_.Contains(name);
 }
 
+bool HTarget::IsPartOf(HPersist& object) const {
+  const HTarget* parent = AsTarget(&object);
+  return parent == this ||
+         (parent && std::ranges::any_of(parent->children_, [this](const auto& child) {
+            return child.value.GetLoaded() && IsPartOf(*child.value.GetLoaded());
+          }));
+}
+
 HPersist* HTarget::ResolveChild(const char* name) {
   HObjectItem* item = children_.Find(ToView(name));
   return item ? item->Resolve(GetDatabase()) : nullptr;
@@ -82,7 +90,7 @@ HObject* HTarget::GetObject(const char* name) { return ResolveChild(name); }
 bool HTarget::SetObject(const char* name, HObject* object) {
   HPersist* child = AsNeighbour(object);
   if (!IsFreeName(name) || relations_.Contains(name)) return false;
-  if (!child || child == this || child->GetOID() != 0 || QueryRelationPart(child)) return false;
+  if (!child || child->GetOID() != 0 || QueryRelationPart(child) || IsPartOf(*child)) return false;
   if (GetOID() != 0 && !child->MakePersistent()) return false;
   if (HPersist* previous = ResolveChild(name)) previous->Remove();
   children_.FindOrAdd(name).SetObject(child);
@@ -140,19 +148,35 @@ bool HTarget::IsUpToDate() const {
          });
 }
 
+bool HTarget::CanUnload() {
+  const auto child_can = [](const auto& child) { return child.value.CanUnload(); };
+  const auto relation_can = [](const auto& relation) {
+    return !relation.value->OwnsObject() || relation.value->CanUnload();
+  };
+  return HPersist::CanUnload() && std::ranges::all_of(children_, child_can) &&
+         std::ranges::all_of(relations_, relation_can);
+}
+
+// The lists and maps of relations hold on to their owner.
+int32_t HTarget::CountOwnReferences() const {
+  return static_cast<int32_t>(std::ranges::count_if(relations_, [](const auto& relation) {
+    return relation.value->OwnsObject() && relation.value->GetLoaded();
+  }));
+}
+
 bool HTarget::Unload() {
-  if (!HPersist::IsUpToDate()) return false;
-  for (auto& child : children_) {
-    if (!child.value.Unload()) return false;
-  }
-  // The lists and maps of relations hold on to their owner.
+  if (!CanUnload()) return false;
+  for (auto& child : children_) child.value.Unload();
   for (auto& relation : relations_) {
-    if (relation.value->OwnsObject() && !relation.value->Unload()) return false;
+    if (relation.value->OwnsObject()) relation.value->Unload();
   }
   return HPersist::Unload();
 }
 
 void HTarget::ReadBody(HDatabaseBuffer& buffer) {
+  // What a constructor has set is meant for new objects.
+  properties_.Clear();
+  children_.Clear();
   properties_.Read(buffer);
   int32_t count = buffer.ReadCount(kSmallestChild);
   children_.Reserve(count);

@@ -38,8 +38,8 @@ class HTarget : public HPersist {
   bool CopyPropertiesTo(HObject* other) override;
   const HNamedMembers<HValue>& GetProperties() const { return properties_.GetAll(); }
 
-  // Children. Only a new object of the same store can become one; one that had the name is removed
-  // from the store.
+  // Children. Only a new object of the same store can become one, and no ancestor; one that had the
+  // name is removed from the store.
   HObject* GetObject(const char* name) override;
   bool SetObject(const char* name, HObject* object) override;
   bool RemoveObject(const char* name) override;
@@ -60,6 +60,7 @@ class HTarget : public HPersist {
   bool MakePersistent() override;
   bool Remove() override;
   bool IsUpToDate() const override;
+  bool CanUnload() override;
   bool Unload() override;
   void ReadBody(HDatabaseBuffer& buffer) override;
   void WriteBody(HDatabaseBuffer& buffer) const override;
@@ -67,12 +68,15 @@ class HTarget : public HPersist {
  protected:
   // Whether the name may be written as a property. Marks the object modified when it answers true.
   virtual bool AcceptPropertyName(const char* name);
+  int32_t CountOwnReferences() const override;
 
  private:
   friend class HRelation;
 
   // Whether the name may stand for a child or a relation.
   bool IsFreeName(const char* name) const;
+  // Whether this is that new object, or lies somewhere below it.
+  bool IsPartOf(HPersist& object) const;
   HPersist* ResolveChild(const char* name);
 
   bool CreateDirectRelation(const char* name, HPersist* peer, const char* peer_name, int32_t kind);

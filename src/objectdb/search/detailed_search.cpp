@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "foundation/exception.h"
+#include "foundation/page_state.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/map.h"
@@ -202,8 +203,7 @@ HObject* HDetailedSearchConditionColl::Next() {
 }
 
 HDetailedSearchQuery& HDetailedSearchQuery::GetInstance() {
-  static HDetailedSearchQuery query;
-  return query;
+  return GetPageState<HDetailedSearchQuery>();
 }
 
 HValue HDetailedSearchQuery::GetProperty(const char* name) {

@@ -75,7 +75,7 @@ class HDetailedSearchConditionColl : public HObject, public HCollection, public 
 // "Conditions". It is handed to list searches as their "SearchExpr".
 class HDetailedSearchQuery : public HObject {
  public:
-  // The one of this process. Who begins a new query empties the conditions first.
+  // The one of this page. Who begins a new query empties the conditions first.
   static HDetailedSearchQuery& GetInstance();
 
   HValue GetProperty(const char* name) override;
@@ -97,6 +97,11 @@ class HDetailedJudgeLogic {
   // Takes the conditions from the child "Conditions" of the object: a collection, a map or a single
   // one. Those that cannot be loaded are left out. Null ends the detailed search.
   void SetConditionsSource(HObject* source);
+  // The same, for those who want an answer: always true.
+  bool SetConditionsSourceAndLoad(HObject* source) {
+    SetConditionsSource(source);
+    return true;
+  }
   // Takes the conditions from there in the same way, and keeps the source that was set.
   void LoadConditions(HObject* source);
   bool HasConditionsSource() const { return source_.Get() != nullptr; }

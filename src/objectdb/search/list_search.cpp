@@ -1,6 +1,7 @@
 #include "objectdb/search/list_search.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/exception.h"
 #include "foundation/values/named_table.h"
@@ -44,6 +45,7 @@ void HListSearch::SetProperty(const char* name, const HValue& value) {
   };
   if (const auto* number = FindNamed(kPageNumbers, name)) {
     this->** number = value.GetLong();
+    if (*number == &HListSearch::previous_) is_previous_given_ = previous_ > 0;
     DropPage();
   } else if (const auto* set = FindNamed(kSetters, name)) {
     (*set)(*this, value);
@@ -85,6 +87,7 @@ bool HListSearch::SetTargetList(HContainerList* list) {
 void HListSearch::Reset() {
   DropPage();
   head_ = previous_ = next_ = 0;
+  is_previous_given_ = false;
   target_.Set(nullptr);
   SetConditionsSource(nullptr);
   text_ = "";
@@ -166,6 +169,7 @@ void HListSearch::Execute() {
 
 void HListSearch::CutPage(bool filtered) {
   if (!GetTargetList()) return;
+  const bool keeps_previous = std::exchange(is_previous_given_, false);
   std::vector<uint32_t> oids;
   for (int32_t position = FirstPosition(); position >= 0;) oids.push_back(StepForward(position));
   const size_t capacity = rows_ > 0 ? static_cast<size_t>(rows_) : oids.size();
@@ -189,7 +193,7 @@ void HListSearch::CutPage(bool filtered) {
     const auto head = std::ranges::find(oids, static_cast<uint32_t>(head_));
     if (head == oids.end()) return;
     place = static_cast<size_t>(head - oids.begin());
-    if (previous_ <= 0) previous_ = FindPreviousHead(oids, place, filtered);
+    if (!keeps_previous) previous_ = FindPreviousHead(oids, place, filtered);
     results_.push_back(oids[place++]);
   }
   next_ = 0;
@@ -217,11 +221,12 @@ int32_t HListSearch::FindPreviousHead(const std::vector<uint32_t>& oids, size_t 
 
 bool HListSearch::Shows(uint32_t oid, bool filtered, int32_t* examined) {
   if (!filtered) return true;
-  bool newly_loaded = false;
-  HPersist* object = GetTargetList()->GetDatabase()->GetObject(oid, &newly_loaded);
+  const HDatabase& store = *GetTargetList()->GetDatabase();
+  const bool was_loaded = store.FindLoaded(oid) != nullptr;
+  HObject* object = ResolveElement(oid);
   if (!object) return false;
   if (examined) ++*examined;
   if (Match(object)) return true;
-  if (newly_loaded) object->Unload();
+  if (HPersist* loaded = was_loaded ? nullptr : store.FindLoaded(oid)) loaded->Unload();
   return false;
 }

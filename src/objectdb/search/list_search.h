@@ -92,6 +92,8 @@ class HListSearch : public HObject, public HCollection, public HIterator, public
   int32_t search_limit_ = 0;
   int32_t examined_ = 0;
   bool is_cut_ = false;
+  // Whether a page has set "PID" for the next cut.
+  bool is_previous_given_ = false;
   HObjectPointer target_;
   std::vector<uint32_t> results_;
   // The result that the walk answers next.

@@ -17,6 +17,12 @@ bool HDatabase::CommitAndReload(bool journaled) {
   return root_ != nullptr;
 }
 
+void HDatabase::DropChanges() {
+  if (!IsOpen()) return;
+  ResetState();
+  root_ = LoadRoot();
+}
+
 HObject* HDatabase::GetNamedObject(const char* name) {
   return root_ ? root_->GetObject(name) : nullptr;
 }
@@ -56,11 +62,18 @@ HPersist* HDatabase::RestoreObject(uint32_t oid, HDatabaseBuffer& record,
       HObjectRegisterBase::CreateObjectByName(this, record.ReadName()));
   if (!object) return nullptr;
   object->ReadBody(record);
+  // A mark from before it had its id is in no list, and would keep every later one out of it.
+  object->modified_ = false;
   object->oid_ = oid;
   object->record_size_ = static_cast<int32_t>(size);
   object->storage_position_ = storage_position;
   loaded_[oid] = object.get();
   return object.release();
+}
+
+HPersist* HDatabase::FindLoaded(uint32_t oid) const {
+  const auto known = loaded_.find(oid);
+  return known != loaded_.end() ? known->second : nullptr;
 }
 
 bool HDatabase::ContainsOID(uint32_t oid) {

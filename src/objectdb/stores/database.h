@@ -51,6 +51,8 @@ class HDatabase {
   virtual void CommitAndContinue() = 0;
   // Commits and starts afresh: every object but the new root is gone from memory.
   bool CommitAndReload(bool journaled = false);
+  // Starts afresh without a commit. The file stays open and locked.
+  void DropChanges();
 
   // The first failure and all failures in words, for those who report them.
   virtual int32_t GetErrorCode() const { return 0; }
@@ -80,6 +82,8 @@ class HDatabase {
   // record does not fit, or when its class is not registered. No reference is taken: whoever keeps
   // the pointer does that.
   HPersist* GetObject(uint32_t oid, bool* newly_loaded = nullptr);
+  // The same when it is in memory already, else null.
+  HPersist* FindLoaded(uint32_t oid) const;
   bool ContainsOID(uint32_t oid);
   // Gives a new object the next id. HPersist::MakePersistent is the way to this.
   bool AddObject(HPersist* object);

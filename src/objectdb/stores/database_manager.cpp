@@ -118,6 +118,16 @@ HDistDatabaseManager::Choice HDistDatabaseManager::TryToOpen(HDatabaseFileInfo& 
   return static_cast<Choice>(member.last_result);
 }
 
+bool HDistDatabaseManager::OpenMemberIfFree(HDatabaseFileInfo& member) {
+  try {
+    OpenMember(member, 0);
+    return true;
+  } catch (const HServerException& exception) {
+    if (exception.GetCode() != kErrorBusy) throw;
+    return false;
+  }
+}
+
 void HDistDatabaseManager::OpenMember(HDatabaseFileInfo& member, int32_t busy_seconds) {
   member.last_attempt = platform::Now().seconds;
   member.last_result = HDatabaseFileInfo::kFailed;
@@ -132,11 +142,9 @@ void HDistDatabaseManager::OpenMember(HDatabaseFileInfo& member, int32_t busy_se
 
 void HDistDatabaseManager::Open(HDatabaseEntry& entry, const HString& root_name,
                                 int32_t busy_seconds) {
-  HSQLiteDatabase& store = entry.store;
-  if (store.IsOpen() || opener_.OpenDatabase(entry, busy_seconds)) return;
-  opener_.CreateDatabase(entry);
-  if (!store.GetNamedObject(root_name)) store.SetNamedObject(store.NewObject<HTarget>(), root_name);
-  if (store.Commit() && store.Close() && opener_.OpenDatabase(entry, kPatience)) return;
+  if (entry.store.IsOpen() || opener_.OpenDatabase(entry, busy_seconds)) return;
+  opener_.CreateDatabase(entry, root_name);
+  if (opener_.OpenDatabase(entry, busy_seconds)) return;
   opener_.ReportDatabaseError(entry);
   throw HServerException(kErrorCannotCreateStore);
 }

@@ -47,9 +47,9 @@ class HDatabaseOpener {
   // request keeps the file, 401 for any other failure. The store may join the connection that
   // commits all stores of the request together.
   virtual bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) = 0;
-  // Makes an empty store with the directories it lies in, or takes one that another request has
-  // made meanwhile, and opens it for writing. HServerException 402 when that fails.
-  virtual void CreateDatabase(HDatabaseEntry& entry) = 0;
+  // Makes the file of a store with an empty object of that name, and the directories it lies in,
+  // unless another request has just done so. HServerException 402 when that fails.
+  virtual void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) = 0;
   virtual HString GetDatabasePath(const HDatabaseEntry& entry) = 0;
   // Notes why a store failed, for the log and the error page.
   virtual void ReportDatabaseError(HDatabaseEntry& entry) = 0;
@@ -89,6 +89,8 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   HDatabaseFileInfo* FindMember(int32_t number);
   // Opens a member as its access type tells, and waits up to ten seconds for it.
   void OpenMemberWait(HDatabaseFileInfo& member) { OpenMember(member, kPatience); }
+  // The same for whoever can do without it: false, at once, when another request holds it.
+  bool OpenMemberIfFree(HDatabaseFileInfo& member);
 
   // How many members there are, 10 unless set. Their number can only grow: HServerException 101.
   int32_t GetDatabaseMax();

@@ -51,26 +51,48 @@ HSQLiteDatabase::~HSQLiteDatabase() { Close(); }
 bool HSQLiteDatabase::Exists(const HString& path) { return platform::IsFile(path.GetText()); }
 
 bool HSQLiteDatabase::Create(const HString& path, int32_t access_mode, HDatabaseException* error) {
-  const auto refuse = [&](const HString& reason) {
+  if (access_mode == kClosed || access_mode == kReadOnly) {
+    const HString reason = HString::Formatted("Invalid access mode (%d)", access_mode);
+    return Report(kCreate, HSQLiteFailure(SQLITE_MISUSE, reason), error);
+  }
+  return MakeFile(path, nullptr, error) && Open(path, access_mode, error, kPatience);
+}
+
+bool HSQLiteDatabase::MakeFile(const HString& path, const char* root_name,
+                               HDatabaseException* error) {
+  const auto refuse = [&](const char* reason) {
     return Report(kCreate, HSQLiteFailure(SQLITE_MISUSE, reason), error);
   };
   if (IsOpen()) return refuse("Database is already open");
-  if (access_mode == kClosed || access_mode == kReadOnly)
-    return refuse(HString::Formatted("Invalid access mode (%d)", access_mode));
   if (Exists(path)) return refuse("Database already exists");
   std::signal(SIGTERM, SIG_IGN);
 
   try {
     HNewStore store(path);
-    HDatabaseBuffer record;
-    WriteObject(kRootOID, HTarget(this), record);
-    store.Write(kRootOID, record.GetWritten());
-    store.Finish(kRootOID);
-    if (!store.Place(false)) return refuse("Database already exists");
+    const std::vector<std::string> records = MakeFirstRecords(root_name);
+    uint32_t oid = 0;
+    for (const std::string& record : records) store.Write(++oid, record);
+    store.Finish(oid);
+    return store.Place(false) || refuse("Database already exists");
   } catch (const HException& exception) {
     return Report(kCreate, exception, error);
   }
-  return Open(path, access_mode, error, kPatience);
+}
+
+std::vector<std::string> HSQLiteDatabase::MakeFirstRecords(const char* root_name) {
+  access_mode_ = kReadWrite;  // only an open store hands out ids
+  CreateRoot();
+  if (root_name) SetNamedObject(NewObject<HTarget>(), root_name);
+  access_mode_ = kClosed;
+
+  std::vector<std::string> records;
+  HDatabaseBuffer record;
+  for (uint32_t oid = kRootOID; oid <= last_oid_; ++oid) {
+    WriteObject(oid, *FindLoaded(oid), record);
+    records.emplace_back(record.GetWritten());
+  }
+  ResetState();
+  return records;
 }
 
 bool HSQLiteDatabase::Open(const HString& path, int32_t access_mode, HDatabaseException* error,

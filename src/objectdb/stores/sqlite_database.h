@@ -34,6 +34,9 @@ class HSQLiteDatabase final : public HDatabase {
   // all; one that is there already stays as it is. SIGTERM is ignored from then on.
   bool Create(const HString& path, int32_t access_mode,
               HDatabaseException* error = nullptr) override;
+  // The same without opening it. Unless `root_name` is null, the store has an empty named object of
+  // that name from its first moment on.
+  bool MakeFile(const HString& path, const char* root_name, HDatabaseException* error = nullptr);
 
   bool Open(const HString& path, int32_t access_mode,
             HDatabaseException* error = nullptr) override {
@@ -127,6 +130,8 @@ class HSQLiteDatabase final : public HDatabase {
 
   enum StatementKind { kSelect, kCount, kRange, kSequence, kInsert, kUpdate, kDelete, kKinds };
 
+  // The records of a new store, from id 1 on.
+  std::vector<std::string> MakeFirstRecords(const char* root_name);
   void Connect(int32_t access_mode);
   void Join();
   void ReserveFile();

@@ -5,6 +5,29 @@
 #include "platform/file_system.h"
 #include "platform/random.h"
 
+namespace {
+
+bool RemoveIfPresent(const std::string& path) {
+  return !platform::IsFile(path) || !platform::RemoveFile(path);
+}
+
+bool RemoveCompanions(const std::string& path) {
+  bool removed = true;
+  for (const char* companion : {"-journal", "-wal", "-shm"}) {
+    removed &= RemoveIfPresent(path + companion);
+  }
+  return removed;
+}
+
+// Whoever reads a store plays back what a killed process has left in its journal. After that the
+// store is whole without it.
+void RollBackHalfCommit(const std::string& path) {
+  HSQLiteConnection store;
+  if (store.Open(path, SQLITE_OPEN_READWRITE) == SQLITE_OK) store.Execute("PRAGMA schema_version");
+}
+
+}  // namespace
+
 // What this has made, the destructor removes even when one of the constructors below fails.
 HNewStore::HNewStore(std::string target, std::string path)
     : target_(std::move(target)), path_(std::move(path)) {}
@@ -56,18 +79,17 @@ void HNewStore::Finish(uint32_t last_oid) {
 
 bool HNewStore::Place(bool replace) {
   if (connection_.Close() != SQLITE_OK) return false;
-  if (replace ? !RemoveDatabaseFiles(target_) : platform::IsFile(target_)) return false;
+  if (platform::IsFile(target_)) {
+    if (!replace) return false;
+    RollBackHalfCommit(target_);
+  }
   // A journal left by an older file of that name would be played into this one.
-  platform::RemoveFile(target_ + "-journal");
-  return !platform::Move(path_, target_, platform::Existing::kKeep);
+  if (!RemoveCompanions(target_)) return false;
+  return !platform::Move(path_, target_,
+                         replace ? platform::Existing::kReplace : platform::Existing::kKeep);
 }
 
 bool RemoveDatabaseFiles(const HString& path) {
-  bool removed = true;
   // The store goes first: without its journal it might be half of one.
-  for (const char* companion : {"", "-journal", "-wal", "-shm"}) {
-    const std::string file = path.GetText() + std::string(companion);
-    if (platform::IsFile(file) && platform::RemoveFile(file)) removed = false;
-  }
-  return removed;
+  return RemoveIfPresent(path.GetText()) && RemoveCompanions(path.GetText());
 }

@@ -26,8 +26,8 @@ class HNewStore {
   // Ends the writing. The next object of the store will get the id that follows `last_oid`.
   void Finish(uint32_t last_oid);
 
-  // Puts the finished file into its place, if that is free. With `replace`, what is there goes with
-  // its companions.
+  // Puts the finished file into its place, if that is free. With `replace` it takes the place of
+  // what is there in one step, so that one of the two is there at every moment.
   bool Place(bool replace);
 
   // The finished store, for those who go on with it where it is.

@@ -113,6 +113,9 @@ std::vector<Item> HBTreeCalendar<Item>::ListCovering(const HDate& day) {
     return false;
   });
   std::ranges::reverse(items);
+  // A separator spans its leaf, so that an entry may have come into the leaf before its own.
+  std::ranges::stable_sort(
+      items, [this](const Item& a, const Item& b) { return this->CompareItems(a, b) < 0; });
   return items;
 }
 

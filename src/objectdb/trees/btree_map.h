@@ -21,8 +21,8 @@
 //
 // Pages set "Reverse" (from the greatest key down, as at the start, or from the least key up),
 // "CanIterate" (without which the map's own walk ends at once) and "CanDeactivate" (long walks free
-// what they have passed: nodes, and objects that they have loaded and nobody has remembered since).
-// None of them is stored.
+// the nodes that they have passed, never an object that they have handed out). None of them is
+// stored.
 template <class Item>
 class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HBTree<Item> {
  public:
@@ -87,7 +87,7 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   // Removes the map with every object that it owns.
   bool Remove() override;
   // Refused also while somebody holds the map's collection.
-  bool Unload() override;
+  bool CanUnload() override;
   void ReadBody(HDatabaseBuffer& buffer) override {
     this->count_ = buffer.ReadLong();
     this->root_oid_ = buffer.ReadDWord();
@@ -107,8 +107,14 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   // Brings a key into the form in which the map keeps keys.
   virtual void NormalizeKey(HValue&) const {}
   virtual void SetItemKey(Item& item, const HValue& key) const { item.SetKey(key); }
-  // Normalises the key of an entry that was kept under other rules.
-  virtual void RefreshItemKey(Item& item) const { item = MakeItem(item.GetKey(), item.oid); }
+  // Normalises the key of an entry that was kept under other rules. One that no plain value can
+  // hold stays as it is.
+  virtual void RefreshItemKey(Item& item) const {
+    HValue key = item.GetKey();
+    if (key.GetType() == HValue::kNone) return;
+    NormalizeKey(key);
+    SetItemKey(item, key);
+  }
   int CompareItems(const Item& a, const Item& b) const override { return a.Compare(b); }
 
   // An object is about to come in; it must have an id afterwards. False refuses it. Here: new
@@ -168,14 +174,12 @@ class HBTreeMap : public HPersist, public HCalendar, public HIterator, public HB
   }
 
   // The object that the map's own walk has come to; null when it cannot be loaded.
-  HObject* LoadWalked();
+  HObject* LoadWalked() { return GetItemObject(*walk_.Get()); }
 
   // The map's own walk, for classes that start it in another way.
   Cursor walk_;
 
  private:
-  // The last two objects that the walk has loaded. The caller may still have the later one in hand.
-  HObjectPointer passed_[2];
   bool reverse_ = true;
   bool can_iterate_ = false;
   bool is_iterating_ = false;
@@ -321,20 +325,6 @@ bool HBTreeMap<Item>::HasNext() {
 }
 
 template <class Item>
-HObject* HBTreeMap<Item>::LoadWalked() {
-  const Item item = *walk_.Get();
-  bool newly_loaded = false;
-  HPersist* object = CanDeactivate() ? GetDatabase()->GetObject(item.oid, &newly_loaded) : nullptr;
-  if (newly_loaded) {
-    HPersist* passed = AsPersist(passed_[1].Get());
-    passed_[1] = passed_[0];
-    passed_[0].Set(object);
-    if (passed && passed->GetRefCount() == 0) passed->Unload();
-  }
-  return GetItemObject(item);
-}
-
-template <class Item>
 HObject* HBTreeMap<Item>::Next() {
   if (!is_iterating_) throw HToolsException(1);
   if (!walk_.Get()) throw HInvalidArgumentException();
@@ -383,7 +373,7 @@ bool HBTreeMap<Item>::Remove() {
 }
 
 template <class Item>
-bool HBTreeMap<Item>::Unload() {
+bool HBTreeMap<Item>::CanUnload() {
   const HObject* collection = NewCollection();
-  return (!collection || collection->GetRefCount() == 0) && HPersist::Unload();
+  return (!collection || collection->GetRefCount() == 0) && HPersist::CanUnload();
 }

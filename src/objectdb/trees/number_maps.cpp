@@ -17,7 +17,7 @@ uint32_t HTreeSet::GetMemberOID(HObject* object) const {
 
 bool HTreeSet::Add(HObject* object) {
   HPersist* member = AsMember(object);
-  if (!member || !AcceptNew(member, HValue())) return false;
+  if (!member || Contains(object) || !AcceptNew(member, HValue())) return false;
   AddItem(MakeItem(member->GetOID(), member->GetOID()));
   return true;
 }
