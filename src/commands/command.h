@@ -3,6 +3,7 @@
 #include <span>
 #include <string_view>
 
+#include "foundation/page_state.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/object.h"
@@ -33,10 +34,7 @@ class HCommandBase : public HObject {
 void RegisterCommand(std::string_view name, HObject* (*get)());
 template <class Command>
 void RegisterCommand(std::string_view name) {
-  RegisterCommand(name, []() -> HObject* {
-    static Command command;
-    return &command;
-  });
+  RegisterCommand(name, []() -> HObject* { return &GetPageState<Command>(); });
 }
 
 // The command object of that name; null when there is none.

@@ -2,6 +2,7 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/page_state.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
@@ -11,6 +12,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
+#include "server/mime_types.h"
 #include "server/server.h"
 #include "system/smart_logic.h"
 #include "system/system_logic.h"
@@ -106,7 +108,7 @@ HObject* HMobileSystem::GetObject(const char* name) {
   static constexpr Named<Getter> kChildren[] = {
       {"x", [](HMobileSystem& system) -> HObject* { return &system.layout_; }},
       {"Command", [](HMobileSystem& system) -> HObject* { return &system.command_; }},
-      {"MIME", [](HMobileSystem& system) -> HObject* { return &system.mime_; }},
+      {"MIME", [](HMobileSystem&) -> HObject* { return &GetPageState<HMIMEFile>(); }},
       {"Modules", [](HMobileSystem& system) -> HObject* { return &system.modules_; }},
       {"Args", [](HMobileSystem& system) -> HObject* { return &system.arguments_; }},
       {"AssistantMessages",

@@ -72,7 +72,6 @@ class HMobileSystem : public HQXDataSystem {
   HMobileLayout layout_;
   HMobileCommand command_;
   HQXModules modules_;
-  HMIMEFile mime_;
   HAssistantMessages assistant_messages_;
   HSystemArgs arguments_;
   // From the log-in on, when there was one.

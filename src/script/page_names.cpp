@@ -1,5 +1,6 @@
 #include "script/page_names.h"
 
+#include "foundation/page_state.h"
 #include "foundation/values/named_table.h"
 #include "script/math_command.h"
 #include "script/page_error.h"
@@ -13,8 +14,7 @@ namespace {
 
 template <typename Command>
 PageValue GetCommand() {
-  static Command command;
-  return PageValue(&command);
+  return PageValue(&GetPageState<Command>());
 }
 
 constexpr Named<PageValue (*)()> kReservedNames[] = {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +23,13 @@ class HAnswer {
   // Control characters in the name or the value raise HServerException 101.
   void SetHeaderLine(std::string_view slot, std::string_view name, std::string_view value);
   bool HasHeaderLine(std::string_view name) const;
+
+  // What this request has done to cookies; no value for one that was deleted.
+  struct ChangedCookie {
+    HString name;
+    std::optional<HString> value;
+  };
+  std::vector<ChangedCookie>& GetCookies() { return cookies_; }
 
   // The type of the page. Its charset, if it names one, becomes the answer's, unless the request
   // asked for another.
@@ -59,11 +68,12 @@ class HAnswer {
   std::string GetTypeLine() const;
 
   std::vector<HeaderLine> header_;
+  std::vector<ChangedCookie> cookies_;
   HString type_;
   std::string text_;
   bool is_raw_ = false;
   HString charset_ = "UTF-8";
-  HConverter converter_{nullptr, nullptr};  // from the head on; null for UTF-8
+  std::shared_ptr<HConverter::element_type> converter_;  // from the head on; null for UTF-8
   bool references_ = false;
   bool charset_requested_ = false;
   bool command_line_ = false;

@@ -15,6 +15,11 @@ void HCGIArgs::Remove(const char* name) {
   }
 }
 
+void HCGIArgs::Assign(const HProperties& arguments) {
+  HProperties::operator=(arguments);
+  find_next_ = nullptr;
+}
+
 void HCGIArgs::BeginFind(const char* name) {
   find_name_ = name;
   find_next_ = GetHeadPosition();

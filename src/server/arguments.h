@@ -19,6 +19,9 @@ class HCGIArgs : public HProperties {
   // Removes every value of the name.
   void Remove(const char* name);
 
+  // Has exactly these from now on.
+  void Assign(const HProperties& arguments);
+
   // Walks the values of one name: BeginFind, then GetNext as long as FindNext answers 1.
   // GetNext past the end raises HInvalidArgumentException.
   void BeginFind(const char* name);

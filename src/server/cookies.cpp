@@ -13,16 +13,9 @@
 
 namespace {
 
-// What this request did to a cookie; no value when it was deleted.
-struct ChangedCookie {
-  HString name;
-  std::optional<HString> value;
-};
+using ChangedCookie = HAnswer::ChangedCookie;
 
-std::vector<ChangedCookie>& GetChangedCookies() {
-  static std::vector<ChangedCookie> cookies;
-  return cookies;
-}
+std::vector<ChangedCookie>& GetChangedCookies() { return HAnswer::GetInstance().GetCookies(); }
 
 void Remember(const char* name, std::optional<HString> value) {
   for (ChangedCookie& cookie : GetChangedCookies()) {

@@ -1,6 +1,8 @@
 #include "server/server.h"
 
+#include <algorithm>
 #include <csignal>
+#include <tuple>
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
@@ -9,6 +11,8 @@
 #include "foundation/files/file.h"
 #include "foundation/logs/log.h"
 #include "foundation/logs/operation_log.h"
+#include "foundation/page_restart.h"
+#include "foundation/page_state.h"
 #include "foundation/text/text_functions.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/transaction_connection.h"
@@ -36,6 +40,18 @@ PageRunner page_runner{};
 
 HString GetPageErrorText() {
   return page_runner.get_error_text ? page_runner.get_error_text() : HString();
+}
+
+bool HasChangedStore() {
+  return std::ranges::any_of(HSQLiteDatabase::GetOpenStores(), [](const HSQLiteDatabase* store) {
+    return store->IsWritable() && store->IsModified();
+  });
+}
+
+// What the page has done stands from here on, for better or worse.
+void EndRestarts() {
+  ForbidRestart();
+  WriteHeldLogEntries();
 }
 
 // Reads "2:00" into minutes since midnight.
@@ -101,12 +117,7 @@ void HServer::Serve(int argument_count, char** arguments) {
   for (bool done = false; !done;) {
     try {
       if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) return;
-      if (method_ != RequestMethod::kHead) {
-        PassFaultPoint("PreScript");
-        RunPageScript(page_.IsEmpty() ? GetDefaultPage() : page_, HProperties());
-        PassFaultPoint("PostScript");
-        OnScriptFinished();
-      }
+      if (method_ != RequestMethod::kHead) RunPage();
       FinishRequest();
       done = true;
     } catch (...) {
@@ -160,6 +171,49 @@ bool HServer::Prepare(int argument_count, char** arguments) {
   return true;
 }
 
+void HServer::RunPage() {
+  if (!restore_state_) {
+    restore_state_ = SaveState();
+    // The log-in is never repeated, so what it has changed must not be dropped.
+    if (!IsCommandLine() && !HasChangedStore()) AllowRestart();
+  }
+  for (;; Restart()) {
+    try {
+      PassFaultPoint("PreScript");
+      RunPageScript(page_.IsEmpty() ? GetDefaultPage() : page_, HProperties());
+      PassFaultPoint("PostScript");
+      return OnScriptFinished();
+    } catch (const PageRestart&) {
+    }
+  }
+}
+
+std::function<void()> HServer::SaveState() {
+  const HMultiPart& uploads = HMultiPart::GetInstance();
+  return [this, restore_system = GetCurrentSystem().SaveState(),
+          arguments = HProperties(HCGIArgs::GetInstance()),
+          heads = std::vector<HFileItemHead>(uploads.begin(), uploads.end()),
+          answer = HAnswer::GetInstance(),
+          own = std::tuple(page_, page_commits_, page_switches_, redirect_, response_status_)] {
+    restore_system();
+    HCGIArgs::GetInstance().Assign(arguments);
+    HMultiPart::GetInstance().Restore(heads);
+    HAnswer::GetInstance() = answer;
+    std::tie(page_, page_commits_, page_switches_, redirect_, response_status_) = own;
+  };
+}
+
+void HServer::Restart() {
+  // A destructor may have done something durable while the restart passed.
+  if (!CanRestart()) throw HServerException(kErrorBusy);
+  HSystem& system = GetCurrentSystem();
+  system.CloseStores();
+  DropHeldLogEntries();
+  ResetPageState();
+  restore_state_();
+  system.ReserveStores();
+}
+
 void HServer::ParseRequest(int argument_count, char** arguments) {
   HArgumentReader reader(
       [this](HProperty& argument, const HString& text) { SetArgumentText(argument, text); });
@@ -205,10 +259,10 @@ void HServer::RunPageScript(const HString& page, const HProperties& variables) {
 
 void HServer::FinishRequest() {
   if (finished_) return;
+  EndRestarts();
   if (page_commits_ && method_ != RequestMethod::kHead) {
     // From here on the request is done as a whole or not at all, whoever wants the process to end.
     std::signal(SIGTERM, SIG_IGN);
-    commit_begun_ = true;
     HSQLiteDatabase::SetFinalCommitPhase(true);
     CommitSystem();
   }
@@ -247,14 +301,15 @@ void HServer::ReportFailure(const HThrown& thrown) {
 
 // From here on nothing of the request is saved.
 void HServer::DropChanges() {
+  EndRestarts();
   page_commits_ = false;
   finished_ = false;
   redirect_.Release();
   HAnswer::GetInstance().DropPage();
   HSystem& system = GetCurrentSystem();
   system.SetReadOnly();
-  // A commit that was cut off leaves stores that nobody can read on from.
-  if (commit_begun_) system.CloseStores();
+  // The error page takes its stores in their order, and sees only what is committed.
+  system.CloseStores();
 }
 
 void HServer::ShowFailure(const HThrown& thrown) {

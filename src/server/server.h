@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <exception>
+#include <functional>
 
 #include "foundation/text/string.h"
 #include "foundation/values/properties.h"
@@ -112,6 +113,11 @@ class HServer {
   bool Accept();
   void Serve(int argument_count, char** arguments);
   bool Prepare(int argument_count, char** arguments);
+  // Runs the page, and again as often as it restarts.
+  void RunPage();
+  // Notes how things stand before the first page; the answer brings them back.
+  std::function<void()> SaveState();
+  void Restart();
   void SetLogContext();
   bool IsUnderMaintenance() const;
   void AnswerWithText(int32_t status, const char* text);
@@ -123,6 +129,7 @@ class HServer {
   void WriteRedirect();
   void SendAnswer();
 
+  std::function<void()> restore_state_;
   RequestMethod method_ = RequestMethod::kCommandLine;
   HProperties settings_;  // named "section.key"
   HString user_directory_;
@@ -133,7 +140,6 @@ class HServer {
   int32_t error_line_ = 0;
   int32_t page_switches_ = 0;
   bool page_commits_ = true;
-  bool commit_begun_ = false;
   bool finished_ = false;
 };
 

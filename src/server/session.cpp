@@ -3,8 +3,10 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
+#include "foundation/page_restart.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/odb_database.h"
+#include "objectdb/stores/sqlite_connection.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
@@ -15,8 +17,7 @@
 namespace {
 
 constexpr int32_t kIdDigits = 40;
-constexpr int32_t kTries = 100;
-constexpr int32_t kPauseMilliseconds = 100;
+constexpr int32_t kBusySeconds = 10;
 
 HString GetSessionDirectory() { return GetCurrentServer().GetUserDirectory() + "xn5/session"; }
 
@@ -60,7 +61,7 @@ std::unique_ptr<HSession> HSession::Open(const HString& id) {
     return nullptr;
   }
   auto store = std::make_unique<HOdbDatabase>();
-  for (int32_t tries = kTries;; platform::Sleep(kPauseMilliseconds)) {
+  for (const HBusyWait wait(kBusySeconds);;) {
     HDatabaseException error;
     if (store->Open(path, HDatabase::kReadWrite, &error)) break;
     if (error.GetCause() != kFileErrorSharingViolation) {
@@ -68,12 +69,13 @@ std::unique_ptr<HSession> HSession::Open(const HString& id) {
       if (error.GetCause() == kFileErrorInvalidFile) RemoveFile(path);
       return nullptr;
     }
-    if (--tries == 0) throw HServerException(kErrorBusy);
+    if (!HBusyWait::Step()) throw HServerException(kErrorBusy);
   }
   return std::unique_ptr<HSession>(new HSession(id, std::move(store)));
 }
 
 std::unique_ptr<HSession> HSession::Create() {
+  ForbidRestart();
   MakePrivateDirectory(GetSessionDirectory());
   const HString id = platform::RandomHex(kIdDigits / 2);
   auto store = std::make_unique<HOdbDatabase>();
@@ -83,6 +85,7 @@ std::unique_ptr<HSession> HSession::Create() {
 }
 
 void HSession::Delete(const HString& id) {
+  ForbidRestart();
   if (IsHexId(id.View(), kIdDigits)) RemoveFile(GetSessionPath(id));
 }
 
@@ -92,6 +95,12 @@ bool HSession::OwnsObject(const HPersist& object) const {
   return object.GetDatabase() == store_.get();
 }
 
-bool HSession::Save() { return !store_->IsModified() || store_->Commit(); }
+bool HSession::Save() {
+  if (!store_->IsModified()) return true;
+  ForbidRestart();
+  return store_->Commit();
+}
 
-bool HSession::CommitAndReload() { return store_->CommitAndReload(); }
+void HSession::DropChanges() { store_->DropChanges(); }
+
+bool HSession::CommitAndReload() { return Save() && store_->CommitAndReload(); }

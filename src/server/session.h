@@ -34,6 +34,8 @@ class HSession {
   bool MoveStoredFile(uint32_t, const HString&) { return false; }
   // Saves changed values now. False when they cannot be written.
   bool Save();
+  // Goes back to the values that were saved last; objects of before are gone.
+  void DropChanges();
   // Saves and reads everything anew; objects of before are gone.
   bool CommitAndReload();
 

@@ -8,14 +8,8 @@
 #include "objectdb/stores/sqlite_database.h"
 #include "server/paths.h"
 #include "server/server.h"
+#include "server/store_locks.h"
 #include "server/system.h"
-
-namespace {
-
-// How long a store that another request is just making is waited for.
-constexpr int32_t kCreateBusySeconds = 10;
-
-}  // namespace
 
 HString HSystem::MakeDatabasePath(const HString& name, uint32_t id, const char* extension) const {
   HString path = ToSystemPath(name.View());
@@ -39,18 +33,46 @@ bool HSystem::OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
     SetErrorInfo(path);
     return false;
   }
-  const bool writes = OpensForWriting(options.mode);
-  HDatabaseException error;
-  if (store.Open(path, writes ? HDatabase::kReadWrite : HDatabase::kReadOnly, &error,
-                 options.busy_seconds,
-                 writes && options.allow_shared ? GetSharedTransactionDatabase(store) : nullptr)) {
-    return true;
-  }
-  ReportDatabaseError(store, path);
-  const bool busy =
-      error.GetCause() == kFileErrorSharingViolation || error.GetCause() == kFileErrorLockViolation;
-  throw HServerException(busy ? kErrorBusy : kErrorCannotOpenStore);
+  const int32_t mode = locks_->IsMarked(path) ? HDatabaseEntry::kWrite : options.mode;
+  OpenStoreFile(store, path, OpensForWriting(mode), options);
+  return true;
 }
+
+void HSystem::OpenStoreFile(HSQLiteDatabase& store, const HString& path, bool writes,
+                            const StoreFileOptions& options) {
+  const bool joins = writes && options.allow_shared;
+  const HStoreLocks::Result result =
+      locks_->Open(store, {.path = path,
+                           .writes = writes,
+                           .busy_seconds = options.busy_seconds,
+                           .may_join = options.allow_shared,
+                           .shared = joins ? GetSharedTransactionDatabase(store) : nullptr});
+  if (result == HStoreLocks::Result::kOpened) return;
+  const bool is_busy = result == HStoreLocks::Result::kBusy;
+  if (is_busy && options.busy_seconds == 0) {
+    store.ForgetErrors();
+  } else {
+    ReportDatabaseError(store, path);
+  }
+  throw HServerException(is_busy ? kErrorBusy : kErrorCannotOpenStore);
+}
+
+bool HSystem::TryToMarkOpenStores(std::span<HSQLiteDatabase* const> stores) {
+  if (read_only_) return false;
+  locks_->RestartToWrite(stores);
+  return stores.empty();
+}
+
+void HSystem::MarkOpenStores(std::span<HSQLiteDatabase* const> stores) {
+  if (read_only_ || TryToMarkOpenStores(stores)) return;
+  SetErrorInfo(HString::Formatted("%s: open for reading only", stores.front()->GetPath()));
+  GetCurrentServer().LogError(GetErrorInfo());
+  throw HServerException(kErrorCannotCommit);
+}
+
+void HSystem::ReserveStores() { locks_->Reserve(); }
+
+void HSystem::ReleaseReservedStores() { locks_->Release(); }
 
 bool HSystem::OpensForWriting(int32_t mode) const {
   if (read_only_ || mode == HDatabaseEntry::kRead) return false;
@@ -77,17 +99,13 @@ void HSystem::MakeDatabaseFile(const HString& name, const char* root_name, uint3
 
 void HSystem::CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id,
                                  const char* extension) {
-  if (name.IsEmpty()) throw HServerException(kErrorCannotCreateStore);
-  const HString path = MakeDatabasePath(name, id, extension);
-  CreateDirectoryPath(path.Left(path.ReverseFindChar('/')));
-  if (store.Create(path, HDatabase::kReadWrite)) return;
-  // Another request may have made the store a moment ago.
-  if (HSQLiteDatabase::Exists(path) &&
-      store.Open(path, HDatabase::kReadWrite, nullptr, kCreateBusySeconds)) {
-    return;
+  MakeDatabaseFile(name, nullptr, id, extension);
+  try {
+    OpenStoreFile(store, MakeDatabasePath(name, id, extension), true,
+                  {.busy_seconds = kStoreBusySeconds});
+  } catch (const HServerException&) {
+    throw HServerException(kErrorCannotCreateStore);
   }
-  ReportDatabaseError(store, path);
-  throw HServerException(kErrorCannotCreateStore);
 }
 
 void HSystem::ReportDatabaseError(HDatabase& store, const HString& name) {

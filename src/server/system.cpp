@@ -12,6 +12,7 @@
 #include "server/request.h"
 #include "server/response.h"
 #include "server/server.h"
+#include "server/store_locks.h"
 
 namespace {
 
@@ -43,7 +44,9 @@ HString GetRequestQuery() {
 
 }  // namespace
 
-HSystem::HSystem() : request_time_(CurrentTimeStamp()) { current_system = this; }
+HSystem::HSystem() : locks_(std::make_unique<HStoreLocks>()), request_time_(CurrentTimeStamp()) {
+  current_system = this;
+}
 
 HSystem::~HSystem() {
   if (current_system == this) current_system = nullptr;
@@ -112,6 +115,16 @@ void HSystem::Commit() {
 void HSystem::Close() {
   CloseStores();
   CloseSession();
+}
+
+void HSystem::CloseStores() { ReleaseReservedStores(); }
+
+HSystem::StateRestorer HSystem::SaveState() {
+  return [this, error_info = error_info_] {
+    error_info_ = error_info;
+    file_steps_.RemoveAll();
+    if (session_) session_->DropChanges();
+  };
 }
 
 HSession* HSystem::GetSession() {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "foundation/files/file_transaction.h"
@@ -14,6 +16,10 @@ class HDatabase;
 class HDatabaseEntry;
 class HHttpResponse;
 class HSQLiteDatabase;
+class HStoreLocks;
+
+// How long a request waits for a store that another one holds.
+inline constexpr int32_t kStoreBusySeconds = 10;
 
 // How a store file is opened.
 struct StoreFileOptions {
@@ -24,7 +30,8 @@ struct StoreFileOptions {
   const char* extension = "odbx";
   // The name is a path already.
   bool is_path = false;
-  // How long a file that another request holds is waited for.
+  // How long a file that another request holds is waited for. 0 is for whoever can do without it:
+  // one try, and neither a restart nor a line in the log.
   int32_t busy_seconds = 0;
   // The store may join the connection that commits all stores of the request together.
   bool allow_shared = false;
@@ -62,7 +69,13 @@ class HSystem : public HObject {
   virtual void Commit();
   // Closes every store and then the session. What is not committed is dropped.
   virtual void Close();
-  virtual void CloseStores() {}
+  virtual void CloseStores();
+  // Notes how things stand before the first page. The answer brings them back for a restart, once
+  // the stores are closed.
+  using StateRestorer = std::function<void()>;
+  virtual StateRestorer SaveState();
+  // After a restart: takes what the page held and wanted, in the order of the stores.
+  void ReserveStores();
   // From now on stores open for reading only: an error page commits nothing.
   void SetReadOnly() { read_only_ = true; }
 
@@ -93,10 +106,16 @@ class HSystem : public HObject {
   HString MakeDatabasePath(const HString& name, uint32_t id = 0,
                            const char* extension = "odbx") const;
   // True when the store is open now. False for a missing file, with the error information set.
-  // HServerException 102 when another request keeps the file, 401 for any other failure.
+  // HServerException 102 when another request keeps the file, 401 for any other failure. A page
+  // that may not wait for the file restarts: see server/store_locks.h.
   bool OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
                         const StoreFileOptions& options = {});
   bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared);
+  // A mark for writing on stores that are open for reading: the page restarts, and they open for
+  // writing then. Where it cannot, the first answers false and the second raises HServerException
+  // 403, but for an error page, whose marks are passed over.
+  bool TryToMarkOpenStores(std::span<HSQLiteDatabase* const> stores);
+  void MarkOpenStores(std::span<HSQLiteDatabase* const> stores);
   // Whether a store that opens with this mode now is written.
   bool OpensForWriting(int32_t mode) const;
   // Makes a store with an empty named object, unless its file is there, and leaves it closed.
@@ -132,6 +151,9 @@ class HSystem : public HObject {
   HHttpResponse RequestWithoutCache(const HString& address);
 
  protected:
+  // Closes the stores that were reserved for a restart and not asked for since.
+  void ReleaseReservedStores();
+
   HString version_;
   HString build_;
   HString build_timestamp_;
@@ -139,6 +161,10 @@ class HSystem : public HObject {
   std::vector<HString> remove_on_failure_;
 
  private:
+  void OpenStoreFile(HSQLiteDatabase& store, const HString& path, bool writes,
+                     const StoreFileOptions& options);
+
+  std::unique_ptr<HStoreLocks> locks_;
   int32_t request_time_;
   bool read_only_ = false;
   bool session_looked_up_ = false;

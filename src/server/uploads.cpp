@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/exception.h"
+#include "foundation/page_restart.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
 #include "server/paths.h"
@@ -61,4 +62,18 @@ void HMultiPart::FinishFile() {
   HFileItem& item = items_.GetTailPosition()->element;
   item.file.Close();
   if (item.file_name.IsEmpty() && item.size == 0) items_.RemoveAt(items_.GetTailPosition());
+}
+
+void HMultiPart::RemoveAll() {
+  if (!items_.IsEmpty()) ForbidRestart();
+  items_.RemoveAll();
+}
+
+void HMultiPart::Restore(std::span<const HFileItemHead> heads) {
+  while (items_.GetCount() > std::ssize(heads)) items_.RemoveAt(items_.GetTailPosition());
+  auto head = heads.begin();
+  for (HFileItem& item : items_) {
+    static_cast<HFileItemHead&>(item) = *head++;
+    item.file.Close();
+  }
 }

@@ -1,20 +1,25 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "foundation/files/file.h"
 #include "foundation/text/string.h"
 #include "foundation/values/items.h"
 
-// One uploaded file. Its temporary file lives until the end of the request, because the steps that
-// put it in its place follow the commit.
-struct HFileItem {
+// What the form tells of an uploaded file.
+struct HFileItemHead {
   HString name;       // of the form's field
   HString file_name;  // as it was sent, without folders
   HString main_type;  // "image" and "jpeg"; both empty when no type was sent
   HString subtype;
   uint32_t size = 0;
+};
+
+// One uploaded file. Its temporary file lives until the end of the request, because the steps that
+// put it in its place follow the commit.
+struct HFileItem : HFileItemHead {
   HUploadTempFile file;
 
   // Takes the name as the form gives it, without folders and control characters.
@@ -45,7 +50,9 @@ class HMultiPart {
   HFileItem& AddFile(const HString& name, const HString& file_name, const HString& type);
   void FinishFile();
   // Forgets the uploads; the files that nobody has moved are deleted.
-  void RemoveAll() { items_.RemoveAll(); }
+  void RemoveAll();
+  // Goes back to the uploads as they were when these were copied from them.
+  void Restore(std::span<const HFileItemHead> heads);
 
  private:
   HItems<HFileItem> items_;

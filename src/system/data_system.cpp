@@ -1,12 +1,14 @@
 #include "system/data_system.h"
 
 #include <algorithm>
+#include <array>
 #include <csignal>
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/directory.h"
 #include "foundation/files/file.h"
+#include "foundation/page_restart.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/target.h"
@@ -16,23 +18,20 @@
 #include "objectdb/stores/transaction_connection.h"
 #include "server/server.h"
 #include "server/thrown.h"
-#include "system/presence.h"
 #include "system/system_hooks.h"
 
 namespace {
 
-// How long a request waits for a store that another one holds.
-constexpr int32_t kBusySeconds = 10;
-
 constexpr const char* kMain = "Plexon";
 constexpr const char* kPersonal = "Personal";
+constexpr const char* kMessage = "Message";
 // Stands for all libraries where stores are named.
 constexpr const char* kLibraries = "library";
 
 // Every store of its own file. The object that holds its content has the store's name.
 constexpr const char* kStores[] = {
-    kMain,     kPersonal,  "Calendar", "Message", "Forum", "Cabinet",
-    "Address", "WorkFlow", "Project",  "Report",  "DB",
+    kMain,     kPersonal,  "Calendar", kMessage, "Forum", "Cabinet",
+    "Address", "WorkFlow", "Project",  "Report", "DB",
 };
 
 // Opens the stores of messages as the system object opens its own.
@@ -45,6 +44,9 @@ class MessageStoreOpener : public HDatabaseOpener {
   }
   void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) override {
     system_.MakeDatabaseFile(entry.name, root_name);
+  }
+  void MarkOpenDatabases(std::span<HSQLiteDatabase* const> stores) override {
+    system_.MarkOpenStores(stores);
   }
   HString GetDatabasePath(const HDatabaseEntry& entry) override {
     return system_.MakeDatabasePath(entry.name);
@@ -70,6 +72,8 @@ class DurableCommit {
 };
 
 bool IsWritten(const HDatabase& store) { return store.GetAccessMode() > HDatabase::kReadOnly; }
+
+bool IsRead(const HDatabase& store) { return store.GetAccessMode() == HDatabase::kReadOnly; }
 
 // A folder with all that is in it, or a file with what lies beside it when it is a store.
 void RemoveWhole(const HString& path) {
@@ -100,6 +104,7 @@ struct HQXDataSystem::Store : HDatabaseEntry {
 
   bool IsMain() const { return root == kMain; }
   bool IsPersonal() const { return root == kPersonal; }
+  bool IsMessage() const { return root == kMessage; }
 };
 
 struct HQXDataSystem::Library {
@@ -114,10 +119,26 @@ HQXDataSystem::HQXDataSystem() {
     store->root = name;
     stores_.push_back(std::move(store));
   }
-  if (const auto create_message_databases = GetSystemHooks().create_message_databases) {
-    message_opener_ = std::make_unique<MessageStoreOpener>(*this);
-    create_message_databases(*message_opener_);
-  }
+  message_opener_ = std::make_unique<MessageStoreOpener>(*this);
+  CreateMessageDatabases();
+}
+
+void HQXDataSystem::CreateMessageDatabases() {
+  if (const auto create = GetSystemHooks().create_message_databases) create(*message_opener_);
+}
+
+HSystem::StateRestorer HQXDataSystem::SaveState() {
+  std::vector<int32_t> modes;
+  for (const auto& store : stores_) modes.push_back(store->access_request);
+  return [this, restore_base = HGeneralSystem::SaveState(), modes, message_mode = message_mode_,
+          library_mode = library_mode_] {
+    restore_base();
+    for (size_t i = 0; i < modes.size(); ++i) stores_[i]->access_request = modes[i];
+    library_mode_ = library_mode;
+    message_mode_ = message_mode;
+    CreateMessageDatabases();
+    SetMessageManagerAccess(0, message_mode);
+  };
 }
 
 HQXDataSystem::~HQXDataSystem() { SetMessageDatabaseManager(nullptr); }
@@ -144,7 +165,7 @@ HDatabase* HQXDataSystem::GetDatabase(const char* name) {
 
 HDatabase& HQXDataSystem::OpenMainStore() {
   Store& main = *stores_.front();
-  if (!main.store.IsOpen() && !OpenDatabase(main, kBusySeconds, true)) {
+  if (!main.store.IsOpen() && !OpenDatabase(main, kStoreBusySeconds, true)) {
     throw HServerException(kErrorCannotOpenStore);  // only the set-up makes it
   }
   return main.store;
@@ -177,9 +198,10 @@ bool HQXDataSystem::ChoosePersonalStore(Store& store) {
 
 HObject* HQXDataSystem::OpenStore(Store& store) {
   if (store.IsPersonal() && !ChoosePersonalStore(store)) return nullptr;
-  if (!store.store.IsOpen() && !OpenDatabase(store, kBusySeconds, true)) {
+  if (!store.store.IsOpen() && !OpenDatabase(store, kStoreBusySeconds, true)) {
     MakeDatabaseFile(store.name, store.root);
-    if (!OpenDatabase(store, kBusySeconds, true)) throw HServerException(kErrorCannotOpenStore);
+    if (!OpenDatabase(store, kStoreBusySeconds, true))
+      throw HServerException(kErrorCannotOpenStore);
   }
   HObject* root = store.store.GetNamedObject(store.root);
   if (!root) {
@@ -196,9 +218,10 @@ void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
   store.owner = user_id;
   store.name = HString::Formatted("%s/%lu", kPersonal, user_id);
   MakeDatabaseFile(store.name, store.root);
-  if (!OpenDatabaseFile(
-          store.store, store.name,
-          {.mode = HDatabaseEntry::kWrite, .busy_seconds = kBusySeconds, .allow_shared = true})) {
+  if (!OpenDatabaseFile(store.store, store.name,
+                        {.mode = HDatabaseEntry::kWrite,
+                         .busy_seconds = kStoreBusySeconds,
+                         .allow_shared = true})) {
     throw HServerException(kErrorCannotCreateStore);
   }
 }
@@ -233,23 +256,50 @@ HValue HQXDataSystem::CallMethod(const char* name, const HArgs& arguments) {
 
 void HQXDataSystem::SetStoreMode(const char* name, int32_t mode) {
   Store* store = FindStore(name);
-  if (!store || store->store.IsOpen()) return;
+  if (!store) return;
+  if (mode == HDatabaseEntry::kWrite) {
+    MarkOpenStores(FindReadFiles(*store));
+  } else if (store->store.IsOpen()) {
+    return;
+  }
   store->access_request = mode;
-  if (IsSameName(store->root, "Message")) {
+  if (store->IsMessage()) {
     message_mode_ = mode;
     SetMessageManagerAccess(0, mode);
   }
 }
 
+std::vector<HSQLiteDatabase*> HQXDataSystem::FindReadFiles(Store& store) const {
+  const HDistDatabaseManager* messages = store.IsMessage() ? GetMessageDatabaseManager() : nullptr;
+  std::vector<HSQLiteDatabase*> files;
+  if (messages) files = messages->GetReadMembers(0);
+  // The personal store of another user closes at its next use.
+  const bool is_stale = store.IsPersonal() && store.owner != GetLoginUserId();
+  if (IsRead(store.store) && !is_stale) files.push_back(&store.store);
+  return files;
+}
+
+void HQXDataSystem::SetLibraryMode(int32_t mode) {
+  if (mode == HDatabaseEntry::kWrite) {
+    std::vector<HSQLiteDatabase*> files;
+    for (const auto& library : libraries_) {
+      if (IsRead(library->store)) files.push_back(&library->store);
+    }
+    MarkOpenStores(files);
+  }
+  library_mode_ = mode;
+}
+
 bool HQXDataSystem::TryToWriteStore(const char* name) {
-  const Store* store = FindStore(name);
-  if (!store || !OpensForWriting(HDatabaseEntry::kWrite)) return false;
+  Store* store = FindStore(name);
+  if (!store || !TryToMarkOpenStores(FindReadFiles(*store))) return false;
   SetStoreMode(name, HDatabaseEntry::kWrite);
-  return !store->store.IsOpen() || IsWritten(store->store);
+  return true;
 }
 
 bool HQXDataSystem::TryToWriteLibrary(uint32_t id) {
-  if (const Library* library = FindLibrary(id)) return IsWritten(library->store);
+  Library* library = FindLibrary(id);
+  if (library && IsRead(library->store)) return TryToMarkOpenStores(std::array{&library->store});
   return OpensForWriting(HDatabaseEntry::kWrite) && OpenLibraryDatabase(id, HDatabaseEntry::kWrite);
 }
 
@@ -276,9 +326,8 @@ HObject* HQXDataSystem::OpenLibraryDatabase(uint32_t id, int32_t mode) {
   if (id == 0) return nullptr;
   if (mode == -1) mode = library_mode_;
   if (Library* library = FindLibrary(id)) {
-    // Changes would be lost without a word.
-    if (OpensForWriting(mode) && !IsWritten(library->store))
-      throw HServerException(kErrorCannotCommit);
+    if (OpensForWriting(mode) && IsRead(library->store))
+      MarkOpenStores(std::array{&library->store});
     return library->store.GetNamedObject(kRoot);
   }
   auto library = std::make_unique<Library>();
@@ -287,7 +336,7 @@ HObject* HQXDataSystem::OpenLibraryDatabase(uint32_t id, int32_t mode) {
                                         {.mode = mode,
                                          .id = id,
                                          .extension = "lmbx",
-                                         .busy_seconds = kBusySeconds,
+                                         .busy_seconds = kStoreBusySeconds,
                                          .allow_shared = true});
   HObject* root = is_open ? library->store.GetNamedObject(kRoot) : nullptr;
   if (!root) {
@@ -362,8 +411,6 @@ void HQXDataSystem::FinishCommit() {
   attempt([this] { HSystem::Commit(); }, true);
   call(hooks.commit_read_status);
   for (const CommitQueue& queue : hooks.commit_queues) call(queue.committed);
-  attempt([] { HTimeCardStatusFileManager::GetInstance().Commit(); });
-  attempt([] { HWhereStatusFileManager::GetInstance().Commit(); });
   for (const HString& path : std::exchange(remove_after_commit_, {})) RemoveWhole(path);
   if (failure) std::rethrow_exception(failure);
 }
@@ -390,6 +437,7 @@ void HQXDataSystem::CloseWithoutCommit() {
   if (messages) messages->CloseAll();
   for (const auto& library : std::exchange(libraries_, {})) ForgetLibrary(library->id);
   for (const auto& store : stores_) store->store.Close();
+  ReleaseReservedStores();
 }
 
 void HQXDataSystem::CloseDatabase() { stores_.front()->store.Close(); }
@@ -415,6 +463,7 @@ void HQXDataSystem::SaveAndContinue(std::initializer_list<const char*> names) {
 }
 
 void HQXDataSystem::CommitAndClose() {
+  ForbidRestart();
   std::signal(SIGTERM, SIG_IGN);
   {
     const DurableCommit phase;

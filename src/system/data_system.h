@@ -35,12 +35,16 @@ class HQXDataSystem : public HGeneralSystem {
   HSQLiteDatabase* GetSharedTransactionDatabase(HSQLiteDatabase& store) override;
   void CloseDatabase() override;
 
-  // Before a store opens: 0 by the request's method, 1 to read, 2 to write. An open or unknown
-  // store is left alone.
+  StateRestorer SaveState() override;
+
+  // How a store opens: 0 by the request's method, 1 to read, 2 to write. An unknown store is left
+  // alone, and so is an open one, unless it is to be written and was opened to be read: then the
+  // page restarts with the mark, and where it cannot, HServerException 403 is raised.
   void SetStoreMode(const char* name, int32_t mode);
-  void SetLibraryMode(int32_t mode) { library_mode_ = mode; }
-  // Marks for writing, for whoever can do without: false when changes would not be stored. The
-  // library is open afterwards, if it can be.
+  // The same for all libraries.
+  void SetLibraryMode(int32_t mode);
+  // Marks for writing, for whoever can do without: false instead of the error, and on an error
+  // page. The library is open afterwards, if it can be.
   bool TryToWriteStore(const char* name);
   bool TryToWriteLibrary(uint32_t id);
   // Every application store but "Personal" is only read; the main store keeps its mode.
@@ -53,7 +57,7 @@ class HQXDataSystem : public HGeneralSystem {
 
   // The root of a library's own store, which opens once in a request: to read (mode 1), to write
   // (2), or as libraries open by default (-1). Null for id 0 and for a library without a store or a
-  // root. HServerException 403 when it is to be written now and was opened to be read.
+  // root. To write one that was opened to be read is a late mark, as in SetStoreMode.
   HObject* OpenLibraryDatabase(uint32_t id, int32_t mode = -1);
   // Forgets what was not committed. False when it was not open. What SaveAndContinue has written
   // on the way cannot be committed after this.
@@ -88,8 +92,9 @@ class HQXDataSystem : public HGeneralSystem {
   void Close() override;
 
   // In mid-request. Writes into the open transaction and frees memory; dropped if the request
-  // fails. "library" means every open library. Objects of these stores die. Open every store that
-  // will be written before the first call: one that joins later commits what was saved until then.
+  // fails. "library" means every open library. Objects of these stores die. A written store that
+  // opens later restarts the page; where that is not possible it commits what was saved until then,
+  // so open all of them before the first call.
   void SaveAndContinue(std::initializer_list<const char*> stores);
   // A durable point for long operations that are resumed: all that Commit does, and all stores
   // close.
@@ -104,6 +109,9 @@ class HQXDataSystem : public HGeneralSystem {
 
   Store* FindStore(const char* name) const;
   Library* FindLibrary(uint32_t id) const;
+  void CreateMessageDatabases();
+  // What a mark for writing on that store finds open for reading.
+  std::vector<HSQLiteDatabase*> FindReadFiles(Store& store) const;
   // The store's root, opened on first use; null for the personal store of nobody.
   HObject* OpenStore(Store& store);
   // Names the personal store after the user of this moment; false when there is none.

@@ -95,6 +95,16 @@ HTarget* HGeneralSystem::GetLoginUser() {
 
 bool HGeneralSystem::IsLoggedIn() { return GetLoginUser() != nullptr; }
 
+HSystem::StateRestorer HGeneralSystem::SaveState() {
+  return [this, restore_base = HSystem::SaveState(), user_id = login_user_id_,
+          headers_written = state_headers_written_] {
+    restore_base();
+    SetLoginUser(user_id);
+    SetActingUser(0);
+    state_headers_written_ = headers_written;
+  };
+}
+
 void HGeneralSystem::SetLoginUser(uint32_t user_id) {
   login_user_id_ = user_id;
   user_.Set(nullptr);

@@ -19,6 +19,8 @@ class HGeneralSystem : public HSystem {
   // Pages call "Access".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
 
+  StateRestorer SaveState() override;
+
   bool IsLoggedIn() override;
   // Kept by id and looked up each time the main store was closed meanwhile.
   HTarget* GetLoginUser() override;

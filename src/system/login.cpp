@@ -31,6 +31,7 @@ HString MakeLoginKey(uint32_t user_id, const HString& password_hash) {
 }  // namespace
 
 void HGeneralSystem::InitLogin() {
+  GetSession();  // its lock comes before that of any store
   if (!ProcessLoginForm()) AutoLogin();
   const HCGIArgs& arguments = HCGIArgs::GetInstance();
   if (arguments.Has("_System")) RequireAccess(arguments.GetValue("_System").GetString());

@@ -1,4 +1,5 @@
 #include "system/presence.h"
+#include "foundation/page_state.h"
 
 namespace {
 
@@ -32,8 +33,7 @@ PresenceStatus FindLatest(HStatusFileManager& markers, const Filter& filter) {
 }  // namespace
 
 HWhereStatusFileManager& HWhereStatusFileManager::GetInstance() {
-  static HWhereStatusFileManager manager;
-  return manager;
+  return GetPageState<HWhereStatusFileManager>();
 }
 
 PresenceStatus HWhereStatusFileManager::GetStatus(uint32_t user_id) {
@@ -47,8 +47,7 @@ void HWhereStatusFileManager::RemoveMarkers(uint32_t user_id) {
 }
 
 HTimeCardStatusFileManager& HTimeCardStatusFileManager::GetInstance() {
-  static HTimeCardStatusFileManager manager;
-  return manager;
+  return GetPageState<HTimeCardStatusFileManager>();
 }
 
 PresenceStatus HTimeCardStatusFileManager::GetStatus(uint32_t user_id, const HDateTime& now,

@@ -41,6 +41,12 @@ HString HStatusFileManager::MakePath(Parts parts) {
   return path;
 }
 
+void HStatusFileManager::DropQueued() {
+  create_.clear();
+  remove_.clear();
+  remove_directories_.clear();
+}
+
 void HStatusFileManager::Commit() {
   for (const HString& path : std::exchange(remove_, {})) RemoveFile(path);
   for (const HString& path : std::exchange(remove_directories_, {})) RemoveDirectory(path, true);

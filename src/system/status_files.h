@@ -39,6 +39,8 @@ class HStatusFileManager : public HObject {
   // there already keeps its time; one that cannot be written raises HFileException once all others
   // are done. The queues are empty then.
   virtual void Commit();
+  // Forgets all that is queued.
+  virtual void DropQueued();
 
   // Lists the plain files of a folder; false when it cannot be read.
   bool LoadDirectory(const HString& directory);

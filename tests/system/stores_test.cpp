@@ -91,12 +91,12 @@ TEST_F(StoresTest, AreReadOrWrittenAsTheRequestTells) {
        },
        "3"},
       {"an error page", "POST", [] { System().SetReadOnly(); }, "1"},
-      {"an open store stays as it is", "GET",
+      {"a store that was opened before its mark", "GET",
        [&] {
          System().GetObject("Calendar");
          write({"Calendar"});
        },
-       "1"},
+       "3 shared"},
       {"an unknown store", "GET", [&] { write({"Nothing"}); }, "1"},
   };
   for (const auto& test : cases) {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstdio>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/files/csv.h"
 #include "foundation/files/directory.h"
+#include "foundation/page_restart.h"
 #include "foundation/request_context.h"
 #include "foundation/text/charset.h"
 #include "foundation/values/named_table.h"
@@ -29,6 +31,14 @@ constexpr Named<Age> kStoreLimits[] = {
 
 bool suppressed = false;
 bool at_work = false;
+
+struct Entry {
+  std::string path;
+  HString line;
+};
+
+// Those of a page that may still restart.
+std::vector<Entry> held_entries;
 
 // The day as a number, 20191106; 0 for no day.
 int32_t DayNumber(const HDate& day) {
@@ -80,6 +90,22 @@ bool OpenWhenFree(platform::File& file, const std::string& path) {
   return false;
 }
 
+bool Append(const Entry& entry) {
+  const HByteString bytes = Utf8ToShiftJis(entry.line);
+  platform::File file;
+  if (!OpenWhenFree(file, entry.path)) return false;
+  // Under the lock a line that did not fit on the disk can be taken back without harm to others.
+  file.LockRange(0, 0, true);
+  const uint64_t end = file.Length();
+  try {
+    file.Write(bytes.GetText(), static_cast<size_t>(bytes.GetLength()));
+    return true;
+  } catch (const std::exception&) {
+    file.SetLength(end);
+    return false;
+  }
+}
+
 void SendFile(const std::string& path) {
   platform::File file;
   if (file.Open(path, {})) return;
@@ -114,9 +140,16 @@ bool HOperationLogger::WriteWithSubNames(int32_t level, const char* category,
                                          const char* sub_operation, const HString& details) {
   try {
     if (!ShouldLog(level, category, operation) || !IsReady()) return false;
-    return Append(FormatEntry(level, sub_category && *sub_category ? sub_category : category,
-                              sub_operation && *sub_operation ? sub_operation : operation,
-                              details));
+    const Entry entry = {
+        GetDayPath(created_.date).GetText(),
+        FormatEntry(level, sub_category && *sub_category ? sub_category : category,
+                    sub_operation && *sub_operation ? sub_operation : operation, details)};
+    if (CanRestart()) {
+      held_entries.push_back(entry);
+      return true;
+    }
+    WriteHeldLogEntries();
+    return Append(entry);
   } catch (const std::exception&) {
     return false;
   } catch (const HException&) {
@@ -291,21 +324,18 @@ HString HOperationLogger::FormatEntry(int32_t level, const char* category, const
                             QuoteIfNeeded(context.GetUserName()), request_, quoted_details);
 }
 
-bool HOperationLogger::Append(const HString& line) {
-  const HByteString bytes = Utf8ToShiftJis(line);
-  platform::File file;
-  if (!OpenWhenFree(file, GetDayPath(created_.date).GetText())) return false;
-  // Under the lock a line that did not fit on the disk can be taken back without harm to others.
-  file.LockRange(0, 0, true);
-  const uint64_t end = file.Length();
-  try {
-    file.Write(bytes.GetText(), static_cast<size_t>(bytes.GetLength()));
-    return true;
-  } catch (const std::exception&) {
-    file.SetLength(end);
-    return false;
+void WriteHeldLogEntries() {
+  for (const Entry& entry : std::exchange(held_entries, {})) {
+    try {
+      Append(entry);
+    } catch (const std::exception&) {
+      // A request goes on when its log cannot be written.
+    } catch (const HException&) {
+    }
   }
 }
+
+void DropHeldLogEntries() { held_entries.clear(); }
 
 void OperationLog::Notify(const char* category, const char* operation, const char* text) {
   HRequestContext& context = GetRequestContext();

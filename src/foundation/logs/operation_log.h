@@ -31,7 +31,7 @@ class HOperationLogger {
   // A logger below another user directory, named with a separator at its end.
   explicit HOperationLogger(const HString& user_directory);
 
-  // Writes one entry when its operation is switched on. Never throws; false when nothing was
+  // Writes one entry when its operation is switched on. Throws no error; false when nothing was
   // written. Entries below kOperationNotify are left out.
   bool Write(int32_t level, const char* category, const char* operation, const HString& details);
   // The same under other names: a sub-category or sub-operation, unless empty, is written in place
@@ -82,7 +82,6 @@ class HOperationLogger {
   HString GetDayPath(const HDate& day) const;
   HString FormatEntry(int32_t level, const char* category, const char* operation,
                       const HString& details);
-  bool Append(const HString& line);
 
   enum class State { kUnused, kReady, kFailed };
 
@@ -99,6 +98,11 @@ struct OperationLog {
   // one that the resources name "Logger.CATEGORY.OPERATION" is written.
   static void Notify(const char* category, const char* operation, const char* text = nullptr);
 };
+
+// The entries of a page that may still restart are built at once and held back. The server has
+// them written however the request ends; only a restart drops them.
+void WriteHeldLogEntries();
+void DropHeldLogEntries();
 
 // From now on a logger that this process has not used yet stays silent. True when none was at work.
 bool SuppressOperationLog();

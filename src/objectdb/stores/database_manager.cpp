@@ -150,12 +150,22 @@ void HDistDatabaseManager::Open(HDatabaseEntry& entry, const HString& root_name,
 }
 
 void HDistDatabaseManager::SetAccessType(int32_t number, int32_t access_request) {
+  if (access_request == HDatabaseEntry::kWrite) opener_.MarkOpenDatabases(GetReadMembers(number));
   if (number == 0) {
     member_access_ = access_request;
     for (const auto& member : members_) member->access_request = access_request;
     return;
   }
   if (HDatabaseEntry* const member = FindMember(number)) member->access_request = access_request;
+}
+
+std::vector<HSQLiteDatabase*> HDistDatabaseManager::GetReadMembers(int32_t number) const {
+  std::vector<HSQLiteDatabase*> stores;
+  for (const auto& member : members_) {
+    const bool is_read = member->store.GetAccessMode() == HDatabase::kReadOnly;
+    if (is_read && (number == 0 || number == member->number)) stores.push_back(&member->store);
+  }
+  return stores;
 }
 
 void HDistDatabaseManager::CommitAll() {

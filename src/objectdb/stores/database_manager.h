@@ -45,11 +45,14 @@ class HDatabaseOpener {
 
   // True when the store is open now, false when it has no file. HServerException 102 when another
   // request keeps the file, 401 for any other failure. The store may join the connection that
-  // commits all stores of the request together.
+  // commits all stores of the request together. Unless `busy_seconds` is 0, a busy file may restart
+  // the page.
   virtual bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) = 0;
   // Makes the file of a store with an empty object of that name, and the directories it lies in,
   // unless another request has just done so. HServerException 402 when that fails.
   virtual void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) = 0;
+  // These stores, open for reading, are to be written: the page restarts, or HServerException 403.
+  virtual void MarkOpenDatabases(std::span<HSQLiteDatabase* const>) {}
   virtual HString GetDatabasePath(const HDatabaseEntry& entry) = 0;
   // Notes why a store failed, for the log and the error page.
   virtual void ReportDatabaseError(HDatabaseEntry& entry) = 0;
@@ -106,8 +109,11 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   };
   Choice OpenForWrite(int32_t& number);
 
-  // How the member of that number, or every member for 0, is opened from now on.
+  // How the member of that number, or every member for 0, is opened from now on. To write one that
+  // is open for reading is a matter for the opener.
   void SetAccessType(int32_t number, int32_t access_request);
+  // The stores of that member, or of every member for 0, that are open for reading only.
+  std::vector<HSQLiteDatabase*> GetReadMembers(int32_t number) const;
 
   // Commits every store that is open for writing. HServerException 403 when one fails.
   void CommitAll();

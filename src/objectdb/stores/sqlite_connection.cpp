@@ -3,8 +3,11 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/random.h"
 
 namespace {
+
+constexpr std::uint64_t kLongestStep = 4;  // milliseconds
 
 HBusyWait* current_wait = nullptr;
 
@@ -114,6 +117,8 @@ bool HBusyWait::Step() {
   const std::int64_t now = platform::MonotonicNanoseconds();
   if (current_wait->first_ == 0) current_wait->first_ = now;
   if (now - current_wait->first_ > current_wait->limit_) return false;
-  platform::Sleep(10);
+  // Nobody keeps a queue: whoever asks first after the lock is free gets it. Short waits leave it
+  // idle for less time, and random ones keep those who wait from asking in step.
+  platform::Sleep(1 + static_cast<std::int64_t>(platform::RandomNumber() % kLongestStep));
   return true;
 }

@@ -110,9 +110,9 @@ class HSQLiteStatement {
   sqlite3_stmt* handle_ = nullptr;
 };
 
-// While one lives, connections wait for files that others have locked, in steps of 10 milliseconds
-// and for so many seconds altogether, counted from the first wait. At any other time a locked file
-// is refused at once.
+// While one lives, connections wait for files that others have locked, in steps of a few
+// milliseconds and for so many seconds altogether, counted from the first wait. At any other time a
+// locked file is refused at once.
 class HBusyWait {
  public:
   explicit HBusyWait(int seconds);

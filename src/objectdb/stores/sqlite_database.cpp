@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <csignal>
+#include <utility>
 
+#include "foundation/page_restart.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/store_file.h"
 #include "platform/file_system.h"
@@ -28,6 +30,12 @@ constexpr const char* kStatements[] = {
     "UPDATE %sxn_main SET object_data=?2 WHERE oid=?1",
     "DELETE FROM %sxn_main WHERE oid=?1",
 };
+
+// Never destroyed: a store may be a static object.
+std::vector<HSQLiteDatabase*>& OpenStores() {
+  static auto& stores = *new std::vector<HSQLiteDatabase*>;
+  return stores;
+}
 
 // Leaves a statement ready for its next use, and without a hold on the bytes that it was given.
 struct Use {
@@ -110,6 +118,7 @@ bool HSQLiteDatabase::Open(const HString& path, int32_t access_mode, HDatabaseEx
     shared_ = access_mode == kReadOnly ? nullptr : shared;
     try {
       Connect(access_mode);
+      OpenStores().push_back(this);
       return true;
     } catch (const HException& exception) {
       const bool again = MayPass(exception) && HBusyWait::Step();
@@ -180,6 +189,27 @@ HTarget* HSQLiteDatabase::LoadRoot() {
   return last_oid_ > 0 ? AsTarget(GetObject(kRootOID)) : nullptr;
 }
 
+bool HSQLiteDatabase::TakeOver(HSQLiteDatabase& other) {
+  if (IsOpen() || !other.IsOpen()) return false;
+  for (HSQLiteStatement& statement : other.statements_) statement.Finalize();
+  if (!other.shared_) {
+    own_.TakeOver(other.own_);
+    own_.stores = std::exchange(other.own_.stores, {});
+  }
+  path_ = other.path_;
+  shared_ = other.shared_;
+  connection_ = shared_ ? other.connection_ : &own_;
+  schema_ = other.schema_;
+  access_mode_ = other.access_mode_;
+  std::ranges::replace(connection_->stores, &other, this);
+  other.Forget();
+  OpenStores().push_back(this);
+  root_ = LoadRoot();
+  return true;
+}
+
+std::span<HSQLiteDatabase* const> HSQLiteDatabase::GetOpenStores() { return OpenStores(); }
+
 void HSQLiteDatabase::Lend(const HString& path) {
   path_ = path.GetText();
   // Left by a killed process of the same number. The journals of stores may still refer to other
@@ -221,7 +251,12 @@ bool HSQLiteDatabase::Disconnect(HDatabaseException* error) {
   } else {
     attempt(own_.Close(), "Failed to close database");
   }
+  Forget();
+  return done;
+}
 
+void HSQLiteDatabase::Forget() {
+  std::erase(OpenStores(), this);
   access_mode_ = kClosed;
   connection_ = nullptr;
   shared_ = nullptr;
@@ -229,7 +264,6 @@ bool HSQLiteDatabase::Disconnect(HDatabaseException* error) {
   written_ = lost_ = false;
   committed_version_.reset();
   ResetState();
-  return done;
 }
 
 void HSQLiteDatabase::Reopen() {
@@ -403,7 +437,9 @@ bool HSQLiteDatabase::OpenInMemory() {
   }
   if (!Close()) return false;
   own_.TakeOver(copy);
-  return Open(path, kReadOnly);
+  const bool is_open = Open(path, kReadOnly);
+  std::erase(OpenStores(), this);
+  return is_open;
 }
 
 bool HSQLiteDatabase::Reorganize(const HString& path, HDatabaseException* error) {
@@ -435,6 +471,11 @@ bool HSQLiteDatabase::Report(const char* operation, const HException& exception,
   return false;
 }
 
+void HSQLiteDatabase::ForgetErrors() {
+  first_error_ = 0;
+  error_text_.Release();
+}
+
 bool HSQLiteDatabase::Connection::HasWritten() const {
   return std::ranges::any_of(stores, &HSQLiteDatabase::written_);
 }
@@ -451,6 +492,7 @@ int HSQLiteDatabase::Connection::End(bool commit) {
     code = SQLITE_ABORT;  // SQLite itself has rolled back
   }
   const bool kept = commit && code == SQLITE_OK;
+  if (kept) ForbidRestart();
   for (HSQLiteDatabase* store : stores) {
     store->lost_ |= store->written_ && !kept;
     store->written_ = false;

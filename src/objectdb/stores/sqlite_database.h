@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -48,9 +49,22 @@ class HSQLiteDatabase final : public HDatabase {
   bool Open(const HString& path, int32_t access_mode, HDatabaseException* error,
             int32_t busy_seconds, HSQLiteDatabase* shared = nullptr);
 
+  // Takes the place of another store, with its file and its locks; that one is closed then. For a
+  // store in which nothing has been changed.
+  bool TakeOver(HSQLiteDatabase& other);
+
+  // The stores of this process that hold a file now.
+  static std::span<HSQLiteDatabase* const> GetOpenStores();
+  const std::string& GetPath() const { return path_; }
+  bool IsWritable() const { return access_mode_ != kClosed && access_mode_ != kReadOnly; }
+  // Whether it stands on the connection of another one.
+  bool HasJoined() const { return shared_ != nullptr; }
+
   // Lets other stores join the connection of this one, which is never opened itself: it stands on
   // an empty file that the first to join creates.
   void Lend(const HString& path);
+  // Whether those that have joined have written what the next one to join would commit.
+  bool HasUncommittedRecords() const { return own_.HasWritten() && !own_.HasLost(); }
   // Closes whoever has joined, without commit, and removes the file.
   void EndLending();
 
@@ -103,6 +117,7 @@ class HSQLiteDatabase final : public HDatabase {
   // The SQLite result code of the first failure, and all failures line by line.
   int32_t GetErrorCode() const override { return first_error_; }
   HString GetErrorText() const override { return error_text_; }
+  void ForgetErrors();
 
   void WriteModified() override;
 
@@ -136,7 +151,8 @@ class HSQLiteDatabase final : public HDatabase {
   void Join();
   void ReserveFile();
   bool Disconnect(HDatabaseException* error);
-  bool IsWritable() const { return access_mode_ != kClosed && access_mode_ != kReadOnly; }
+  // Becomes a closed store, whatever has become of the connection.
+  void Forget();
   void RequireTransaction();
   void CommitTransaction();
   int64_t GetDataVersion() const;

@@ -1,0 +1,316 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "foundation/logs/operation_log.h"
+#include "foundation/page_restart.h"
+#include "foundation/page_state.h"
+#include "installation.h"
+#include "objectdb/model/target.h"
+#include "objectdb/stores/database_manager.h"
+#include "platform/clock.h"
+#include "server/cookies.h"
+#include "server/paths.h"
+#include "server/response.h"
+#include "server/store_locks.h"
+#include "system/presence.h"
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr char kAnn[] = "_Login=1&_Name=Ann&Password=secret";
+constexpr int32_t kWrite = HDatabaseEntry::kWrite;
+constexpr const char* kStores[] = {"Plexon", "Calendar", "Forum", "Report", "DB", "Cabinet"};
+
+HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
+
+int32_t GetNumber(const char* store) {
+  return System().GetObject(store)->GetProperty("Number").GetLong();
+}
+
+void Increment(const char* store) {
+  System().SetStoreMode(store, kWrite);
+  System().GetObject(store)->SetProperty("Number", GetNumber(store) + 1);
+}
+
+// Each request has a process of its own, and so its own count.
+int32_t CountRun() {
+  static int32_t runs = 0;
+  return ++runs;
+}
+
+HString Text(int32_t number) { return std::to_string(number); }
+
+class Restart : public testing::Test {
+ protected:
+  Restart() { ReadNumbers(); }
+
+  std::string Get(const Page& page) const { return Browser(installation_).Get(page); }
+  std::string Post(const Page& page) const { return Browser(installation_).Post("", page); }
+  std::string ReadNumbers() const {
+    return Get([] {
+      HString numbers;
+      for (const char* store : kStores) numbers += Text(GetNumber(store)) + " ";
+      return numbers;
+    });
+  }
+
+  void WaitFor(const std::string& signal) const {
+    for (int i = 0; i < 6000 && !installation_.Has(signal); ++i) platform::Sleep(5);
+  }
+  void Signal(const std::string& signal) const { installation_.Write(signal, ""); }
+  // A job that writes the store, and the other one once "go on" is signalled.
+  RequestProcess Hold(const char* store, const char* other) const {
+    RequestProcess job = installation_.Start({.method = ""}, [=, this] {
+      Increment(store);
+      Signal("held");
+      WaitFor("go on");
+      Increment(other);
+      return HString("done");
+    });
+    WaitFor("held");
+    return job;
+  }
+
+  BareInstallation installation_;
+};
+
+TEST_F(Restart, StoresHaveOneOrder) {
+  const Page page = [] {
+    std::vector<StorePlace> places;
+    for (const char* name :
+         {"plexon.odbx", "personal/9.odbx", "personal/10.odbx", "calendar.odbx", "message.odbx",
+          "forum.odbx", "address.odbx", "project.odbx", "report.odbx", "workflow.odbx", "db.odbx",
+          "db/9.lmbx", "db/10.lmbx", "cabinet.odbx", "message/messagemgr.odbx",
+          "message/message2.odbx", "message/message10.odbx", "another.odbx"}) {
+      places.emplace_back((GetDataDirectory() + "/" + name).View());
+    }
+    const auto wrong = std::ranges::is_sorted_until(places);
+    return wrong == places.end() ? HString("in order") : HString(wrong->path);
+  };
+  EXPECT_EQ(installation_.Run(page), "in order");
+}
+
+TEST_F(Restart, APageThatMayNotWaitLetsTheOtherRequestPass) {
+  RequestProcess job = Hold("Calendar", "Forum");
+  const Page page = [this] {
+    const int32_t run = CountRun();
+    Increment("Forum");
+    try {
+      Increment("Calendar");
+    } catch (const PageRestart&) {
+      Signal("go on");
+      throw;
+    }
+    return Text(run) + System().GetErrorInfo();
+  };
+  EXPECT_EQ(Get(page), "2");
+  EXPECT_EQ(job.Wait(), "done");
+  EXPECT_EQ(ReadNumbers(), "0 2 2 0 0 0 ");
+}
+
+TEST_F(Restart, AStoreThatIsOpenedDirectlyCountsToo) {
+  RequestProcess job = Hold("Calendar", "Forum");
+  const Page page = [this] {
+    const int32_t run = CountRun();
+    HSQLiteDatabase forum, calendar;
+    System().OpenDatabaseFile(forum, "Forum", {.busy_seconds = 10});
+    try {
+      System().OpenDatabaseFile(calendar, "Calendar", {.mode = kWrite, .busy_seconds = 10});
+    } catch (const PageRestart&) {
+      Signal("go on");
+      throw;
+    }
+    calendar.GetNamedObject("Calendar")->SetProperty("Number", 7);
+    return Text(calendar.Commit() && calendar.Close() ? run : 0);
+  };
+  EXPECT_EQ(Get(page), "2");
+  EXPECT_EQ(job.Wait(), "done");
+  EXPECT_EQ(ReadNumbers(), "0 7 1 0 0 0 ");
+}
+
+TEST_F(Restart, WhoCanDoWithoutABusyStoreIsToldSo) {
+  RequestProcess job = Hold("Calendar", "Forum");
+  const Page page = [] {
+    const int32_t run = CountRun();
+    GetNumber("Forum");
+    HSQLiteDatabase calendar;
+    try {
+      System().OpenDatabaseFile(calendar, "Calendar");
+    } catch (const HServerException& busy) {
+      return HString::Formatted("%ld in run %ld%s", busy.GetCode(), run, System().GetErrorInfo());
+    }
+    return HString("opened");
+  };
+  EXPECT_EQ(Get(page), "102 in run 1");
+  Signal("go on");
+  job.Wait();
+}
+
+TEST_F(Restart, LeavesNothingOfTheFirstRun) {
+  installation_.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=00\n[Test]\nRun=1\n");
+  struct Cache {
+    HString text;
+  };
+  const Page page = [] {
+    const int32_t run = CountRun();
+    HTarget& session = System().GetSession()->GetValues();
+    OperationLog::Notify("Test", "Run", Text(run).GetText());
+    if (run == 1) {
+      HCGIArgs::GetInstance().SetValue("Name", "changed");
+      session.SetProperty("Left", "session");
+      GetPageState<Cache>().text = "cache";
+      System().SetErrorInfo("information");
+      System().GetObject("Report")->SetProperty("Number", 5);
+      System().SetStoreMode("Cabinet", HDatabaseEntry::kRead);
+      HWhereStatusFileManager::GetInstance().QueueCreate({"Where", 1, "marker"});
+      WriteSetCookie("Left", "cookie");
+      WriteOutput("output");
+      GetCurrentServer().SetRedirect("p=elsewhere");
+      System().SetStoreMode("Forum", HDatabaseEntry::kRead);
+      GetNumber("Forum");
+    }
+    Increment("Forum");
+    System().GetObject("Cabinet")->SetProperty("Number", 3);
+    HString cookie;
+    GetCookieValue("Left", cookie);
+    return WhoAmI() + HCGIArgs::GetInstance().GetValue("Name").GetString() + cookie +
+           session.GetProperty("Left").GetString() + GetPageState<Cache>().text +
+           System().GetErrorInfo();
+  };
+  Browser ann(installation_);
+  EXPECT_EQ(ann.Post(kAnn + std::string("&Name=sent"), page), "Annsent");
+  EXPECT_THAT(ann.GetHead(), Not(HasSubstr("Left")));
+  EXPECT_EQ(ann.Get(WhoAmI), "Ann");
+  EXPECT_EQ(installation_.CountFiles("xn5/session"), 1u);
+  EXPECT_EQ(ReadNumbers(), "0 0 1 0 0 3 ");
+  EXPECT_FALSE(installation_.Has("xn5/file/Where"));
+
+  const std::filesystem::path day =
+      *std::filesystem::directory_iterator(installation_ / "xn5/log/system");
+  const std::string log = installation_.Read("xn5/log/system/" + day.filename().string());
+  EXPECT_EQ(std::ranges::count(log, '\n'), 1);
+  EXPECT_THAT(log, EndsWith("\"2\"\r\n"));
+}
+
+TEST_F(Restart, AFailedPageKeepsItsLogAndLosesItsMarkers) {
+  installation_.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=00\n[Test]\nRun=1\n");
+  Post([]() -> HString {
+    OperationLog::Notify("Test", "Run", "tried");
+    throw HServerException(9);
+  });
+  EXPECT_EQ(installation_.CountFiles("xn5/log/system"), 1u);
+  Post([] {
+    HWhereStatusFileManager::GetInstance().QueueCreate({"Where", 1, "marker"});
+    System().CloseStores();
+    return HString();
+  });
+  EXPECT_FALSE(installation_.Has("xn5/file/Where"));
+}
+
+TEST_F(Restart, ALateMarkIsNeverPassedOverInSilence) {
+  const Page late = [] {
+    GetNumber("Plexon");
+    Increment("Plexon");
+    return HString("done");
+  };
+  const Page too_late = [&late] {
+    ForbidRestart();
+    return late();
+  };
+  const Page if_possible = [] {
+    GetNumber("Plexon");
+    return HString(System().TryToWriteStore("Plexon") ? "written" : "read");
+  };
+  EXPECT_EQ(Get(late), "done");
+  EXPECT_EQ(Get(too_late), "error 403");
+  EXPECT_THAT(installation_.Run(late), HasSubstr("403"));
+  EXPECT_EQ(Get(if_possible), "written");
+  EXPECT_EQ(installation_.Run(if_possible), "read");
+  EXPECT_EQ(ReadNumbers(), "1 0 0 0 0 0 ");
+}
+
+TEST_F(Restart, EndsWithTheFirstDurableCommit) {
+  const Page page = [] {
+    Increment("Report");
+    System().CommitAndClose();
+    GetNumber("Forum");
+    Increment("Forum");
+    return HString("done");
+  };
+  EXPECT_EQ(Get(page), "error 403");
+  EXPECT_EQ(ReadNumbers(), "0 0 0 1 0 0 ");
+}
+
+TEST_F(Restart, AStoreThatJoinsLateDoesNotCommitWhatWasSaved) {
+  const auto work = [](bool fails) {
+    return [fails] {
+      Increment("Calendar");
+      System().SaveAndContinue({"Calendar"});
+      Increment("Report");
+      if (fails) throw HServerException(9);
+      return HString("done");
+    };
+  };
+  EXPECT_EQ(Post(work(true)), "error 9");
+  EXPECT_EQ(ReadNumbers(), "0 0 0 0 0 0 ");
+  EXPECT_EQ(Post(work(false)), "done");
+  EXPECT_EQ(ReadNumbers(), "0 1 0 1 0 0 ");
+}
+
+TEST_F(Restart, ALogInTakesTheSessionBeforeTheMainStore) {
+  Browser ann(installation_);
+  ann.Post(kAnn, WhoAmI);
+  const std::string id =
+      std::filesystem::directory_iterator(installation_ / "xn5/session")->path().filename();
+  RequestProcess holder = installation_.Start({.method = ""}, [&] {
+    const std::unique_ptr<HSession> session = HSession::Open(id);
+    Signal("held");
+    WaitFor("go on");
+    platform::Sleep(300);  // the log-in comes as far as it can
+    return Text(GetNumber("Plexon"));
+  });
+  WaitFor("held");
+  RequestProcess log_in = installation_.Start(
+      {.method = "POST", .body = kAnn, .variables = {{"HTTP_COOKIE", "QXSESSID=" + id}}}, WhoAmI);
+  Signal("go on");
+  EXPECT_EQ(holder.Wait(), "0");
+  EXPECT_THAT(log_in.Wait(), EndsWith("Ann"));
+}
+
+TEST_F(Restart, RequestsThatTakeStoresInAnyOrderLoseNothing) {
+  constexpr int kRounds = 8;
+  constexpr int kAtOnce = 8;
+  const uint32_t seed = std::random_device()();
+  SCOPED_TRACE(seed);
+  std::mt19937 random(seed);
+  std::map<std::string, int32_t> expected;
+  for (int round = 0; round < kRounds; ++round) {
+    std::vector<RequestProcess> requests;
+    for (int i = 0; i < kAtOnce; ++i) {
+      std::vector<std::pair<const char*, bool>> steps;
+      for (int step = 0; step < 4; ++step) {
+        steps.emplace_back(kStores[random() % std::size(kStores)], random() % 2);
+        expected[steps.back().first] += steps.back().second;
+      }
+      requests.push_back(installation_.Start({}, [&steps] {
+        for (const auto& [store, writes] : steps) {
+          writes ? Increment(store) : void(GetNumber(store));
+          platform::Sleep(2);
+        }
+        return HString("done");
+      }));
+    }
+    for (RequestProcess& request : requests) EXPECT_THAT(request.Wait(), EndsWith("\r\ndone"));
+  }
+  std::string numbers;
+  for (const char* store : kStores) numbers += std::to_string(expected[store]) + " ";
+  EXPECT_EQ(ReadNumbers(), numbers);
+}
+
+}  // namespace
