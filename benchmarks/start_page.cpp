@@ -101,7 +101,7 @@ void EmptyProcess(benchmark::State& state) {
 
 void StartPage(benchmark::State& state) {
   static const std::string session = LogIn();
-  Measure(state, {kBuild / "mobigate"}, MakeRequest("GET", session), "<b>User 150</b>");
+  Measure(state, {kBuild / "mobigate"}, MakeRequest("GET", session), "User 150");
 }
 
 void PhpPage(benchmark::State& state) {

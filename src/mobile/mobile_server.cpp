@@ -99,6 +99,13 @@ void HMobileServer::SetStoreModes() {
   }
 }
 
+void HMobileServer::TakeBackReadModes() {
+  const HCGIArgs& arguments = HCGIArgs::GetInstance();
+  if (!arguments.GetValue("rall").IsEmpty()) system_.SetAllStoresMode(0);
+  const HString read = arguments.GetValue("r").GetString();
+  if (!IsSameName(read.View(), "Plexon")) system_.SetStoreMode(read, 0);
+}
+
 void HMobileServer::InitLogin() {
   try {
     HGeneralServer::InitLogin();
@@ -113,16 +120,34 @@ void HMobileServer::InitPage() {
   const HCGIArgs& arguments = HCGIArgs::GetInstance();
   const HValue page = arguments.GetValue("p");
   if (page.GetType() == HValue::kString) page_ = page.GetString();
+  // Mails, alerts and other programs have names of their own for our pages. None holds a "/".
+  const HString name = page_.IsEmpty() ? arguments.GetValue("page").GetString() : page_;
+  if (!name.IsEmpty() && name.FindChar('/') < 0) ApplyAlias(name);
   if (HSession* session = system_.GetSession()) {
     const HString pending = session->GetValues().GetProperty("_SwitchPage").GetString();
     if (!pending.IsEmpty()) page_ = pending;
   }
-  // Links that were made for other programs name their pages, for which phones have their own.
-  const HString foreign = arguments.GetValue("page").GetString();
-  if (page_.IsEmpty() && !foreign.IsEmpty()) {
-    HConfigFile aliases;
-    aliases.Load(GetUserDirectory() + GetPageDirectory() + "alias.ini");
-    page_ = aliases.GetValue("Page", foreign).GetString();
+  if (IsPost()) HPageKit::KeepSentForm();
+}
+
+// A line reads "AddressCompanyView=address/company aCID:ID".
+void HMobileServer::ApplyAlias(const HString& name) {
+  HConfigFile aliases;
+  const HString file = GetPageDirectory() + "alias.ini";
+  const HString& shared = GetSharedFileDirectory();
+  if (!aliases.Load(GetUserDirectory() + file) && !shared.IsEmpty()) aliases.Load(shared + file);
+  HArgs words;
+  SplitText(aliases.GetValue("Page", name).GetString(), " ", words);
+  if (words.IsEmpty()) return;
+
+  HCGIArgs& arguments = HCGIArgs::GetInstance();
+  page_ = words[0].GetString();
+  arguments.SetValue("p", page_);
+  for (int32_t i = 1; i < words.GetCount(); ++i) {
+    const HString pair = words[i].GetString();
+    const int32_t colon = pair.FindChar(':');
+    const HProperty* theirs = colon > 0 ? arguments.Find(pair.Left(colon).View()) : nullptr;
+    if (theirs) arguments.SetValue(pair.MidFrom(colon + 1), theirs->value);
   }
 }
 

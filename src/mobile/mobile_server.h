@@ -16,6 +16,10 @@ class HMobileServer : public HGeneralServer {
 
   HMobileSystem& GetSystem() { return system_; }
 
+  // Undoes the arguments "r" and "rall" for all stores but the main one. A form that is sent with
+  // "r=Cabinet" would else commit half of a change.
+  void TakeBackReadModes();
+
   HString GetDefaultPage() const override { return "i"; }
   // Pages of timed jobs lie apart from those that a browser can ask for.
   HString GetPageDirectory() const override;
@@ -35,6 +39,8 @@ class HMobileServer : public HGeneralServer {
 
  private:
   void SetStoreModes();
+  // Lets a name of "alias.ini" stand for its page, and renames the arguments that it lists.
+  void ApplyAlias(const HString& name);
 
   HMobileSystem system_;
 };

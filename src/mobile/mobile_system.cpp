@@ -107,6 +107,7 @@ HObject* HMobileSystem::GetObject(const char* name) {
   using Getter = HObject* (*)(HMobileSystem&);
   static constexpr Named<Getter> kChildren[] = {
       {"x", [](HMobileSystem& system) -> HObject* { return &system.layout_; }},
+      {"Kit", [](HMobileSystem& system) -> HObject* { return &system.kit_; }},
       {"Command", [](HMobileSystem& system) -> HObject* { return &system.command_; }},
       {"MIME", [](HMobileSystem&) -> HObject* { return &GetPageState<HMIMEFile>(); }},
       {"Modules", [](HMobileSystem& system) -> HObject* { return &system.modules_; }},

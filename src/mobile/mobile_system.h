@@ -5,6 +5,7 @@
 
 #include "mobile/layout.h"
 #include "mobile/mobile_command.h"
+#include "mobile/page_kit.h"
 #include "mobile/request_lists.h"
 #include "server/mime_types.h"
 #include "system/data_system.h"
@@ -70,6 +71,7 @@ class HMobileSystem : public HQXDataSystem {
   void CheckNewMail(bool after_login);
 
   HMobileLayout layout_;
+  HPageKit kit_;
   HMobileCommand command_;
   HQXModules modules_;
   HAssistantMessages assistant_messages_;

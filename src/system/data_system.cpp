@@ -303,11 +303,13 @@ bool HQXDataSystem::TryToWriteLibrary(uint32_t id) {
   return OpensForWriting(HDatabaseEntry::kWrite) && OpenLibraryDatabase(id, HDatabaseEntry::kWrite);
 }
 
-void HQXDataSystem::SetAllStoresReadMode() {
+void HQXDataSystem::SetAllStoresReadMode() { SetAllStoresMode(HDatabaseEntry::kRead); }
+
+void HQXDataSystem::SetAllStoresMode(int32_t mode) {
   for (const auto& store : stores_) {
-    if (!store->IsMain() && !store->IsPersonal()) SetStoreMode(store->root, HDatabaseEntry::kRead);
+    if (!store->IsMain() && !store->IsPersonal()) SetStoreMode(store->root, mode);
   }
-  SetLibraryMode(HDatabaseEntry::kRead);
+  SetLibraryMode(mode);
 }
 
 // Stores that change together share a connection. Libraries and messages count twice, because each

@@ -49,6 +49,8 @@ class HQXDataSystem : public HGeneralSystem {
   bool TryToWriteLibrary(uint32_t id);
   // Every application store but "Personal" is only read; the main store keeps its mode.
   void SetAllStoresReadMode();
+  // The same stores get this mode.
+  void SetAllStoresMode(int32_t mode);
 
   // Makes a user's personal store and leaves it open as "Personal"; 402 when it cannot be made.
   void CreatePersonalStore(uint32_t user_id);

@@ -168,7 +168,7 @@ TEST(PhoneServer, ChoosesThePage) {
   EXPECT_EQ(phone.Send("GET", "p=one&a%2520b=1").page, "one 1");
   EXPECT_EQ(phone.Send("GET", "page=DBRecord").page, "one ");
   EXPECT_TRUE(phone.Send("GET", "p=123").Shows("name=\"_Login\""));
-  for (const char* page : {"../chronod/job", "nowhere", "_head", "er"}) {
+  for (const char* page : {"../chronod/job", "nowhere", "_kit", "er"}) {
     const Answer answer = phone.Send("GET", std::string("p=") + page);
     EXPECT_EQ(answer.status, 404) << page;
     EXPECT_TRUE(answer.Shows("（302）")) << page;
@@ -180,7 +180,7 @@ TEST(ErrorPage, ShowsTheWordsOfAMailServerButNotThoseOfALink) {
   Phone phone(site);
   EXPECT_FALSE(phone.Send("GET", "p=nowhere&ReplyString=words").Shows("words"));
   site.Write("debug.ini", "[Debug]\nThrowPoint=PreScript\nThrowException=1103\n");
-  EXPECT_TRUE(phone.Send("GET", "ReplyString=words").Shows("<p>words"));
+  EXPECT_TRUE(phone.Send("GET", "ReplyString=words").Shows(">words"));
 }
 
 // Nobody is known yet when a busy session ends the request.

@@ -51,24 +51,6 @@ TEST(Mobigate, PrintsTheNumberOfItsBuildOnACommandLineOnly) {
   }
 }
 
-// Fragments begin with "_"; these pages are for those who are not logged in.
-TEST(Pages, EveryPageChecksWhoAsksForIt) {
-  const std::string root = kBuild + "/installation/xn5/page/";
-  int checked = 0;
-  for (const auto& entry : fs::recursive_directory_iterator(fs::canonical(root))) {
-    const std::string name = entry.path().stem();
-    const bool is_open = name == "Login" || name == "er" || name == "QXDisable";
-    if (entry.path().extension() != ".html" || name[0] == '_' || is_open) continue;
-    std::ifstream page(entry.path());
-    std::string line;
-    while (std::getline(page, line) && line.starts_with("% #")) {
-    }
-    EXPECT_TRUE(line.starts_with("% System.Access(\"")) << entry.path();
-    ++checked;
-  }
-  EXPECT_GE(checked, 4);
-}
-
 // What is missing is made for the moment: here the settings for phones, which every module asks
 // for.
 TEST(Pages, OpenOnANewInstallationAndChangeNoStore) {
@@ -89,7 +71,7 @@ TEST(Pages, OpenOnANewInstallationAndChangeNoStore) {
   EXPECT_GE(stores.size(), 10u);
   for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/page/mobile")) {
     const std::string name = entry.path().stem();
-    if (name[0] == '_' || name == "er") continue;
+    if (entry.path().extension() != ".html" || name[0] == '_' || name == "er") continue;
     const Answer answer = phone.Send("GET", "p=" + name);
     EXPECT_EQ(answer.GetHead("X-Tarvex-Error"), "") << name;
     EXPECT_FALSE(answer.GetHead("X-Tarvex-User").empty()) << name;

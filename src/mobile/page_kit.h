@@ -1,0 +1,32 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Kit" on pages: what the page kit's subs cannot do in the page language. docs/pages.md tells the
+// kit. A target is a page's name with the query that follows it: "todos/edit&ID=5".
+//
+//   To(page, name, value, ...)     answers the target; pairs without a value are left out
+//   Here(name, value, ...)         the same for this request's own address, with those changes
+//   WriteTarget(target)            writes a hidden field for each of its arguments
+//   IsSmart()                      whether the phone shows style sheets
+//   TakeBackReadModes()            lets a form write what its sender has marked for reading only
+//
+//   Sent(name, fallback)           what the request carries under the name, else the fallback
+//   IsTicked(name, value, fallback)  whether it carries the name with that value
+//   Chosen(name, fallback)         the ids that it carries under the name, else those of the
+//   fallback Ids(source)                    the ids of a list of ids, of a list of objects, or the
+//   one id Contains(list, id) AddSent(name, value)           adds a further value of the name to
+//   the request HasUpload(name) WriteSentForm()                writes hidden fields that send this
+//   request's form again
+//
+//   SetNotice(text), TakeNotice()  a line that waits in the session for the next page
+//   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
+//   WeekDay(date)                  "月"
+//   Size(bytes)                    "12 KB"
+class HPageKit : public HCommandBase {
+ public:
+  HPageKit();
+
+  // Keeps the arguments as they were sent, before pages and commands change them.
+  static void KeepSentForm();
+};

@@ -1,0 +1,85 @@
+"""The promises of the page kit, on a page that is made of all its fields."""
+
+import unittest
+
+from sites import Installation, Label, Phone, Request
+
+PAGE = """% include "_kit"
+% Gate("Basic")
+% if Attaches("Files")
+% elif Changes("Save")
+%   Need(Title != "bad", 10204)
+%   set Calendar.Title = Title
+%   Done(Kit.Here(), "保存しました。")
+% end
+% Head("Trial", "i", "トップ")
+% Value("Stored", Calendar.Title)
+% UploadForm(Kit.To("trial", "ID", ID))
+% Field("Title", "Title", "first")
+% PasswordField("Password", "Password")
+% Area("Text", "Text")
+% Choice("Colour", "Colour")
+% Option("Colour", 1, "red", 1)
+% Option("Colour", 2, "blue", 1)
+% EndChoice()
+% Check("Urgent", "Urgent", 1, 1)
+% DateField("Day", "Day", Today, 1)
+% TimeField("At", "At", "", 1)
+% People("To", "UID", Login.OID)
+% DraftFiles("Files")
+% Button("Save", "Save")
+% EndForm()
+% Foot()
+"""
+
+
+class PageKitTest(unittest.TestCase):
+    def setUp(self):
+        self.site = Installation("Taro\ttaro\tdemo-taro\tSales\nHana\thana\tx\tSales\nKen\tken\tx\tPlant\n")
+        self.addCleanup(self.site.remove)
+        self.pages = self.site.path / "xn5/page/mobile"
+        (self.pages / "trial.html").write_text(PAGE)
+        self.phone = Phone(self.site).log_in("taro")
+        self.phone.open("trial&ID=7")
+
+    def fields(self):
+        return [pair for pair in self.phone.page.forms[0].fields if pair[0] != "Shown"]
+
+    def test_a_refused_form_comes_back_with_all_but_its_password(self):
+        self.assertEqual(list(self.phone.page.forms[0].choices["UID"]), ["Taro", "Hana"])
+        self.phone.submit("Browse", UIDGroup=Label("Plant"), UID=Label("Hana"))
+        self.phone.submit("Save", File=("見積.txt", b"12"), UID=[Label("Hana"), Label("Ken")])
+        self.assertIn("見積.txt", self.phone.page.text)
+        self.assertNotIn("保存しました", self.phone.page.text)
+        self.phone.submit("Browse", {"Day.Month": 2, "Day.Day": 30, "At.Hour": 9}, Title="bad", Text='\n"007" <表>',
+                          Colour=Label("blue"), Urgent=[])
+        typed = self.fields()
+        self.assertLessEqual({("Text", '\n"007" <表>'), ("Colour", "2"), ("Day.Day", "30"), ("At.Hour", "9")}, set(typed))
+        self.assertEqual([name for name, _ in typed if name in ("Urgent", "UID", "Files")], ["UID", "UID", "Files"])
+
+        refusal = self.phone.submit("Save", Password="hush")
+        self.assertIn("必要な項目", refusal.text)
+        self.assertNotIn(b"hush", refusal.body)
+        self.assertEqual(self.phone.submit("Again").request.query, "p=trial&ID=7")
+        self.assertEqual(self.fields(), typed)
+
+    def test_a_change_needs_a_post_is_stored_whole_and_is_told_once(self):
+        self.assertNotIn("Stored", self.phone.open("trial&Save=1&Title=link").text)
+        for title, mode in ("one", ("r", "Calendar")), ("two", ("rall", "1")):
+            page = self.phone.send(Request("p=trial", (("Save", "1"), ("Title", title), mode)))
+            self.assertIn("保存しました。 Stored " + title, page.text)
+        self.assertNotIn("保存しました", self.phone.open("trial").text)
+
+    def test_the_gate_wants_a_user_and_the_module(self):
+        self.assertEqual(Phone(self.site).open("trial").title, "ログイン")
+        (self.site.path / "xn5/module/Basic").unlink()
+        self.assertEqual(self.phone.submit("Save").title, "ご利用になれません")
+
+    def test_an_alias_stands_for_a_page_and_its_arguments(self):
+        (self.pages / "alias.ini").write_text("[Page]\ntrHN=trial tID:ID\n")
+        for query in "p=trHN&tID=9", "page=trHN&tID=9":
+            self.assertTrue(self.phone.send(Request(query)).forms[0].action.endswith("p=trial&ID=9"), query)
+
+
+if __name__ == "__main__":
+    unittest.main()

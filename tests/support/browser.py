@@ -1,0 +1,195 @@
+"""Phones with a real browser, behind a real web server.
+
+With the environment variable PICTURES, take_picture leaves screenshots in that directory.
+"""
+
+import base64
+import json
+import os
+import pathlib
+import socket
+import subprocess
+import tempfile
+import time
+import unittest
+import urllib.error
+import urllib.request
+
+import sites
+
+SMARTPHONE = {
+    "deviceMetrics": {"width": 390, "height": 844, "pixelRatio": 1.0, "touch": True, "mobile": True},
+    "userAgent": sites.SMARTPHONE,
+}
+FEATURE_PHONE = {
+    "deviceMetrics": {"width": 240, "height": 320, "pixelRatio": 1.0, "touch": False, "mobile": False},
+    "userAgent": sites.FEATURE_PHONE,
+}
+WAIT = 60
+ELEMENT = "element-6066-11e4-a52e-4f735466cecf"
+
+
+def free_port():
+    with socket.socket() as probe:
+        probe.bind(("127.0.0.1", 0))
+        return probe.getsockname()[1]
+
+
+def wait_for(port):
+    for _ in range(WAIT * 10):
+        try:
+            return socket.create_connection(("127.0.0.1", port)).close()
+        except OSError:
+            time.sleep(0.1)
+    raise RuntimeError("no server")
+
+
+class Phone:
+    """A browser that shows pages as a phone does, driven from outside. What it downloads lies in `downloads`."""
+
+    def __init__(self, driver_port, model, site_address):
+        self.site_address, self.model = site_address, model
+        self.files = tempfile.TemporaryDirectory()
+        self.downloads = pathlib.Path(self.files.name) / "downloads"
+        self.address = f"http://127.0.0.1:{driver_port}/session"
+        options = {
+            "args": ["--headless=new", "--disable-gpu", "--disable-dev-shm-usage", *["--no-sandbox"] * (os.getuid() == 0)],
+            "mobileEmulation": model,
+            "prefs": {"download.default_directory": str(self.downloads)},
+        }
+        started = self.call("", {"capabilities": {"alwaysMatch": {"goog:chromeOptions": options}}})
+        self.address += "/" + started["sessionId"]
+
+    def call(self, path, data=None, method=None):
+        body = None if data is None else json.dumps(data).encode()
+        request = urllib.request.Request(self.address + path, body, method=method)
+        request.add_header("Content-Type", "application/json")
+        try:
+            with urllib.request.urlopen(request, timeout=300) as answer:
+                return json.load(answer)["value"]
+        except urllib.error.HTTPError as error:
+            raise RuntimeError(json.load(error)["value"]["message"]) from None
+
+    def run(self, script, *arguments):
+        return self.call("/execute/sync", {"script": script, "args": arguments})
+
+    def open(self, target="i"):
+        """A page with the query that follows it: "todos/edit&ID=5". The cookie stands in for the session."""
+        self.call("/url", {"url": f"{self.site_address}?p={target}"})
+
+    def log_in(self, account, password=None):
+        self.open()
+        self.type(_Name=account, Password=password or "demo-" + account)
+        self.press("_Login")
+
+    def text(self):
+        return self.run("return document.body ? document.body.innerText : ''")
+
+    def shows(self, text):
+        return text in self.text()
+
+    def find(self, selector, text=None):
+        """The first element of the selector; with a text, the one that shows exactly it, else the first that holds it."""
+        found = self.run("""const [selector, text] = arguments, all = [...document.querySelectorAll(selector)];
+                            const shown = element => element.textContent.trim() || element.value || '';
+                            return text === null ? all[0] : all.find(element => shown(element) == text || element.name == text) ||
+                                                            all.find(element => shown(element).includes(text))""", selector, text)
+        assert found, f"no {selector} {text or ''} on this page: {self.text()[:400]}"
+        return "/element/" + found[ELEMENT]
+
+    def type(self, values=None, /, **more):
+        for name, text in {**(values or {}), **more}.items():
+            field = self.find(f'[name="{name}"]:not([type=hidden])')
+            self.call(field + "/clear", {})
+            self.call(field + "/value", {"text": text})
+
+    def choose(self, name, text):
+        self.call(self.find(f'select[name="{name}"] option', text) + "/click", {})
+
+    def tick(self, label):
+        self.call(self.find("label:has([type=checkbox], [type=radio])", label) + "/click", {})
+
+    def attach(self, field, file_name, content):
+        path = pathlib.Path(self.files.name) / file_name
+        path.write_bytes(content)
+        self.call(self.find(f'[type=file][name="{field}"]') + "/value", {"text": str(path)})
+
+    def follow(self, text):
+        self.leave_by(self.find("a", text))
+
+    def press(self, button):
+        """The button of that name or text."""
+        self.leave_by(self.find("[type=submit]", button))
+
+    def download(self, text):
+        """Follows a link to a file, and answers its name and bytes."""
+        before = set(self.downloads.glob("*"))
+        self.call(self.find("a", text) + "/click", {})
+        path = self.wait(lambda: next((path for path in set(self.downloads.glob("[!.]*")) - before
+                                       if path.suffix != ".crdownload"), None))
+        return path.name, path.read_bytes()
+
+    def leave_by(self, element):
+        self.run("window.isLeft = true")
+        self.call(element + "/click", {})
+        self.wait(lambda: self.run("return !window.isLeft && document.readyState == 'complete'"))
+
+    def wait(self, ask):
+        end = time.monotonic() + WAIT
+        while time.monotonic() < end:
+            try:
+                if answer := ask():
+                    return answer
+            except RuntimeError:
+                pass  # the page went away while it was asked
+            time.sleep(0.05)
+        raise AssertionError("waited in vain on: " + self.text()[:400])
+
+    def fits_screen(self):
+        return self.run("return document.documentElement.scrollWidth") <= self.model["deviceMetrics"]["width"]
+
+    def take_picture(self, name):
+        if "PICTURES" not in os.environ:
+            return
+        size = {"width": self.model["deviceMetrics"]["width"],
+                "height": self.run("return Math.ceil(document.documentElement.getBoundingClientRect().height)")}
+        whole_page = {"captureBeyondViewport": True, "clip": {"x": 0, "y": 0, "scale": 1, **size}}
+        picture = self.call("/goog/cdp/execute", {"cmd": "Page.captureScreenshot", "params": whole_page})
+        path = pathlib.Path(os.environ["PICTURES"], name + ".png")
+        path.parent.mkdir(parents=True, exist_ok=True)
+        path.write_bytes(base64.b64decode(picture["data"]))
+
+    def quit(self):
+        self.call("", method="DELETE")
+        self.files.cleanup()
+
+
+class BrowserTest(unittest.TestCase):
+    """Serves `self.site` for each test: the sample company, or the users that a subclass names."""
+
+    USERS = None
+
+    def setUp(self):
+        self.site = sites.Installation(self.USERS)
+        self.addCleanup(self.site.remove)
+        port, self.driver_port = free_port(), free_port()
+        self.start(sites.SOURCE / "tools/serve-installation", self.site.path, str(port), sites.BUILD)
+        self.start("chromedriver", f"--port={self.driver_port}", "--log-level=OFF")
+        wait_for(port)
+        wait_for(self.driver_port)
+        self.address = f"http://127.0.0.1:{port}/{sites.PROGRAM}"
+
+    def start(self, *words):
+        process = subprocess.Popen(words, stdout=subprocess.DEVNULL)
+        self.addCleanup(process.wait)
+        self.addCleanup(process.terminate)
+
+    def take_phone(self, model, account=None):
+        phone = Phone(self.driver_port, model, self.address)
+        self.addCleanup(phone.quit)
+        if account:
+            phone.log_in(account)
+        return phone
+
+    def assertShows(self, phone, text):
+        self.assertIn(text, phone.text())

@@ -1,0 +1,194 @@
+"""The walk: every page of every application, reached by the program's own links and forms.
+
+Each file of forms/ has a function send_forms(phone), in which taro fills in an application's forms on the sample
+data; the walk goes on from all that he sees there. WALK=schedule,board keeps it to those folders of pages.
+"""
+
+import collections
+import concurrent.futures
+import hashlib
+import os
+import pathlib
+import re
+import runpy
+import traceback
+import unittest
+import urllib.parse
+
+import sites
+from sites import FEATURE_PHONE, SMARTPHONE, Installation, Phone, Request
+
+PAGES = sites.SOURCE / "installation/xn5/page/mobile"
+FOLDERS = [name for name in os.environ.get("WALK", "").split(",") if name]
+SECRET = "【秘】"
+LINKS_PER_KIND = 4
+LARGEST_PHONE_PAGE = 20 * 1024
+# The system itself leads to these, and they have rules of their own.
+SYSTEM_PAGES = {"Login", "er", "QXDisable", "ppa", "ppe"}
+ALIASES = dict(re.findall(r"(?m)^(\w+)=(\S+)", (PAGES / "alias.ini").read_text()))
+
+
+def page_name(request):
+    arguments = request.arguments()
+    name = arguments.get("p") or arguments.get("page") or "i"
+    return ALIASES.get(name, name)
+
+
+def is_walked(name):
+    return not FOLDERS or name == "i" or name.partition("/")[0] in FOLDERS
+
+
+def list_pages():
+    names = (str(path.relative_to(PAGES).with_suffix("")) for path in PAGES.rglob("[!_]*.html"))
+    return {name for name in names if is_walked(name)} - SYSTEM_PAGES
+
+
+def follow_links(phone, visited):
+    """Goes on from every page that the phone has seen, by a few links and searches of each kind."""
+    for page in phone.history:  # which grows meanwhile
+        requests = [request for _, request in page.links]
+        for form in page.forms:
+            if form.method == "GET":
+                fields = [(name, text or "の" * (name in form.text_names)) for name, text in form.fields if name != "a"]
+                requests.append(Request(sites.encode_form(fields)))
+        for request in requests:
+            known = visited[page_name(request), frozenset(request.arguments())]
+            if is_walked(page_name(request)) and request not in known and len(known) < LINKS_PER_KIND:
+                known.add(request)
+                phone.send(request)
+
+
+def find_faults(page, user_agent):
+    if page.error:
+        yield f"error {page.error}: {page.log[-200:]}"
+    if page.is_html and "Location" not in page.head:
+        if not page.title:
+            yield "no title"
+        if page_name(page.request) != "i" and not any(page_name(link) == "i" for _, link in page.links):
+            yield "no way to the start page"
+        if page.unlabelled:
+            yield f"fields without a label: {page.unlabelled}"
+        if any(not text for text, _ in page.links):
+            yield "a link without text"
+        if "s" in page.tags or b"<s>" in page.body:
+            yield "stored text came out as markup"
+        if user_agent == FEATURE_PHONE and len(page.body) >= LARGEST_PHONE_PAGE:
+            yield f"{len(page.body)} bytes are too many for a feature phone"
+
+
+def walk(site, account, user_agent=SMARTPHONE, with_forms=False):
+    """Answers the phone and what was wrong. Links come first, while all that they lead to is still there."""
+    phone, visited, faults = Phone(site, user_agent).log_in(account), collections.defaultdict(set), []
+    follow_links(phone, visited)
+    for file in sorted(pathlib.Path(__file__).parent.glob("forms/*.py")) if with_forms else []:
+        if is_walked(file.stem):
+            sender = Phone(site, user_agent).log_in(account)
+            try:
+                runpy.run_path(str(file))["send_forms"](sender)
+            except Exception:
+                faults.append(traceback.format_exc(limit=-3))
+            sent = sender.history[:]
+            follow_links(sender, visited)
+            # A link may lead to what a later form has deleted.
+            phone.history += sent + [page for page in sender.history[len(sent):] if not page.error]
+    faults += [f"{page.request}: {fault}" for page in phone.history for fault in find_faults(page, user_agent)]
+    return phone, faults
+
+
+def tells_secret(page):
+    return any(SECRET.encode(charset) in page.body for charset in ("cp932", "utf-8")) or SECRET in page.text
+
+
+def without_secrets(request):
+    """The same request from somebody who does not know the texts that it carried."""
+    query = re.sub("|".join(urllib.parse.quote(SECRET, encoding=charset) for charset in ("cp932", "utf-8")), "",
+                   request.query)
+    fields = request.fields and tuple((name, text.replace(SECRET, "")) for name, text in request.fields)
+    return Request(query, fields, request.files)
+
+
+def read_secrets(phone, requests):
+    return {text for request in requests for text in phone.send(request).texts if SECRET in text}
+
+
+def digest_files(site, pattern):
+    return {path: hashlib.sha256(path.read_bytes()).digest() for path in site.path.glob(pattern)}
+
+
+class WalkTest(unittest.TestCase):
+    maxDiff = None
+
+    @classmethod
+    def setUpClass(cls):
+        def own(site):
+            cls.addClassCleanup(site.remove)
+            return site
+
+        cls.company = own(Installation())
+        copy = lambda: own(Installation(copy_of=cls.company))
+        cls.copy = staticmethod(copy)
+        walks = {
+            "taro": (copy(), "taro", SMARTPHONE, True),
+            "feature phone": (copy(), "taro", FEATURE_PHONE, True),
+            "guest": (copy(), "guest"),
+            "markup": (own(Installation(markup=True)), "taro", SMARTPHONE, True),
+            "new installation": (own(Installation("Only One\tonly\tdemo-only\n")), "only"),
+        }
+        with concurrent.futures.ThreadPoolExecutor() as pool:
+            cls.walks = dict(zip(walks, pool.map(lambda arguments: walk(*arguments), walks.values())))
+        cls.requests = list(dict.fromkeys(page.request for page in cls.walks["taro"][0].history))
+
+    def assertNone(self, faults):
+        faults = list(dict.fromkeys(faults))
+        if faults:
+            self.fail("\n" + "\n".join(faults[:40]))
+
+    def test_every_page_is_sound(self):
+        self.assertNone(f"{name}: {fault}" for name, (_, faults) in self.walks.items() for fault in faults)
+
+    def test_every_page_is_reached(self):
+        self.assertNone(sorted(list_pages() - {page_name(request) for request in self.requests}))
+
+    def test_guest_reads_and_changes_nothing_that_is_closed_to_him(self):
+        site = self.copy()
+        taro, guest = Phone(site).log_in("taro"), Phone(site).log_in("guest")
+        readings = [request for request in self.requests if request.fields is None]
+        read_secrets(taro, readings)  # what is only new goes away with the first look
+        secrets = read_secrets(taro, readings)
+        own_store = f"xn5/data/personal/{taro.page.head['X-Tarvex-User']}.odbx"
+        stored = digest_files(site, own_store)
+
+        for request in self.requests:
+            guest.send(without_secrets(request))
+        pages = guest.history + self.walks["guest"][0].history
+        self.assertNone(f"guest reads a secret by {page.request}" for page in pages if tells_secret(page))
+        self.assertEqual(digest_files(site, own_store), stored)
+        self.assertNone(f"guest has changed {text}" for text in secrets - read_secrets(taro, readings))
+
+    def test_nobody_gets_past_the_log_in(self):
+        site = self.copy()
+        stored, nobody = digest_files(site, "xn5/data/**/*bx"), Phone(site)
+        self.assertNone(str(request) for request in self.requests if nobody.send(request).title != "ログイン")
+        self.assertEqual(digest_files(site, "xn5/data/**/*bx"), stored)
+
+
+class SourceTest(unittest.TestCase):
+    def test_every_page_begins_with_its_gate(self):
+        for name in sorted(list_pages()):
+            lines = [line for line in (PAGES / f"{name}.html").read_text().splitlines() if not line.startswith("% #")]
+            self.assertRegex("\n".join(lines[:2]), r'^% include "_kit"\n% Gate\("\w+"\)$', name)
+        for job in (PAGES.parent / "chronod").rglob("[!_]*.html"):
+            self.assertRegex(job.read_text(), r'^(% #.*\n)*% System.Access\("Job"\)', job)
+
+    def test_every_error_of_an_application_has_one_text(self):
+        texts = collections.Counter(code for file in (PAGES.parents[1] / "res/errors").glob("*.ini")
+                                    for code in re.findall(r"(?m)^(\d+)=.", file.read_text()))
+        self.assertEqual([code for code, count in texts.items() if count > 1], [])
+        for header in (sites.SOURCE / "src").rglob("errors.h"):
+            with self.subTest(header.parent.name):
+                codes = re.findall(r"(?m)^[^/]*= (\d{3,5})[;,]", header.read_text())
+                self.assertEqual([code for code in codes if code not in texts], [])
+
+
+if __name__ == "__main__":
+    unittest.main()
