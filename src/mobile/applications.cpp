@@ -1,6 +1,7 @@
 #include "mobile/applications.h"
 
 #include "apps/comments/comments.h"
+#include "apps/files/files.h"
 #include "apps/mailer/mailer.h"
 #include "apps/objects/users.h"
 #include "apps/users/user_list.h"
@@ -10,6 +11,7 @@ void RegisterApplications() {
   RegisterCommonClasses();
   RegisterUsers();
   RegisterMailer();
+  RegisterFiles();
   RegisterComments();
 }
 

@@ -12,6 +12,7 @@
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/system.h"
+#include "system/file_limits.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -35,13 +36,6 @@ HTarget& DescribeFile(const HString& name, int64_t size, int32_t orientation) {
   entry.SetPropertyTimeStamp("TimeStamp", GetCurrentSystem().GetRequestTime());
   if (orientation) entry.SetPropertyLong("ExifOrientation", orientation);
   return entry;
-}
-
-// In bytes; 0 for none.
-int64_t GetFileLimit() {
-  HObject* config = GetCurrentSystem().GetObject("Config");
-  HObject* cabinet = config ? config->GetObject("Cabinet") : nullptr;
-  return cabinet ? cabinet->GetProperty("AttachedFileLimit").GetLong() * int64_t{1024} : 0;
 }
 
 }  // namespace
@@ -123,7 +117,7 @@ HString HPersonalLogic::GetDraftFilePath(uint32_t id) {
 }
 
 void HPersonalLogic::CheckAttachedFileSize(int64_t bytes) {
-  const int64_t limit = GetFileLimit();
+  const int64_t limit = CabinetGetFileSizeLimit(FileLimit::kAttached);
   if (limit > 0 && bytes > limit) throw HQXException(kFileTooLarge);
 }
 

@@ -346,6 +346,13 @@ void OperationLog::Notify(const char* category, const char* operation, const cha
   HOperationLogger::GetInstance().Write(kOperationNotify, category, operation, details);
 }
 
+void OperationLog::NotifyAs(const char* category, const char* operation, const char* sub_operation,
+                            const HString& text) {
+  if (!GetRequestContext().IsOperationLogEnabled()) return;
+  HOperationLogger::GetInstance().WriteWithSubNames(kOperationNotify, category, "", operation,
+                                                    sub_operation, text);
+}
+
 bool SuppressOperationLog() {
   suppressed = true;
   return !at_work;

@@ -97,6 +97,9 @@ struct OperationLog {
   // Notes that the user did something, unless the server logs no operations. Without a text, the
   // one that the resources name "Logger.CATEGORY.OPERATION" is written.
   static void Notify(const char* category, const char* operation, const char* text = nullptr);
+  // The same for a kind of that operation, whose name is written in its place.
+  static void NotifyAs(const char* category, const char* operation, const char* sub_operation,
+                       const HString& text);
 };
 
 // The entries of a page that may still restart are built at once and held back. The server has

@@ -1,0 +1,74 @@
+#include "apps/files/file_list.h"
+
+#include <algorithm>
+
+#include "apps/files/shared_file.h"
+#include "foundation/exception.h"
+#include "foundation/values/named_table.h"
+#include "objectdb/stores/database.h"
+
+namespace {
+
+HValue GetTitleKey(HObject& file) { return cabinet::GetDisplayName(file); }
+
+HValue GetUserKey(HObject& file) {
+  return file.GetProperty(cabinet::WasChanged(file) ? "Modifier" : "Creator").GetString();
+}
+
+HValue GetTimeKey(HObject& file) {
+  const HValue time = cabinet::GetChangeTime(file);
+  return time.GetType() == HValue::kTimeStamp ? time.GetLong() : 0;
+}
+
+constexpr Named<HValue (*)(HObject&)> kSortKeys[] = {
+    {"Subject", GetTitleKey},
+    {"FileName", [](HObject& f) { return HValue(f.GetProperty(cabinet::kFileName).GetString()); }},
+    {"User", GetUserKey},
+    {"TimeStamp", GetTimeKey},
+    {"Size", [](HObject& f) { return HValue(f.GetProperty(cabinet::kSize).GetLong()); }},
+};
+
+struct Row {
+  HValue key;
+  uint32_t id;
+};
+
+bool StandsBefore(const Row& a, const Row& b) {
+  const int order = a.key.GetType() == HValue::kString
+                        ? a.key.GetString().CompareNoCase(b.key.GetString())
+                        : a.key.Compare(b.key);
+  return order != 0 ? order < 0 : a.id < b.id;
+}
+
+}  // namespace
+
+void HFileList::SetProperty(const char* name, const HValue& value) {
+  if (!name || !IsSameName(name, "Sort")) return HRelationList::SetProperty(name, value);
+  const SortKey* key = FindNamed(kSortKeys, value.View());
+  sort_key_ = key ? *key : nullptr;
+}
+
+HIterator* HFileList::GetIterator() {
+  const SortKey get_key = sort_key_ ? sort_key_ : GetTitleKey;
+  std::vector<Row> rows;
+  for (HListWalk files(this); HObject* file = files.Next();) {
+    rows.push_back({get_key(*file), file->GetOID()});
+  }
+  std::ranges::sort(rows, StandsBefore);
+  if (IsReverse()) std::ranges::reverse(rows);
+
+  sorted_.resize(rows.size());
+  std::ranges::transform(rows, sorted_.begin(), &Row::id);
+  position_ = 0;
+  return this;
+}
+
+bool HFileList::HasNext() {
+  while (position_ < sorted_.size() && !GetDatabase()->GetObject(sorted_[position_])) ++position_;
+  return position_ < sorted_.size();
+}
+
+HObject* HFileList::Next() {
+  if (!HasNext()) throw HInvalidArgumentException();
+  return GetDatabase()->GetObject(sorted_[position_++]);
+}

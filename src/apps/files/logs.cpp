@@ -1,0 +1,88 @@
+#include "apps/files/logs.h"
+
+#include <algorithm>
+
+#include "apps/files/shared_file.h"
+#include "objectdb/model/container_list.h"
+#include "server/named_objects.h"
+#include "server/system.h"
+
+namespace {
+
+constexpr char kCommand[] = "Command";
+
+HCollection* FindLog(HObject& owner) { return AsCollection(owner.GetObject(cabinet::kLogs)); }
+
+HTarget& AddEntry(HObject& owner, const char* command, const std::optional<HString>& comment) {
+  HObject* log = GetOrCreateObject(&owner, cabinet::kLogs, HInterfaceKind::kCollection,
+                                   HContainerList::kClassName);
+  HTarget& entry = *AsTarget(NewObjectLike(HTarget::kClassName, log));
+  if (!AsCollection(log)->AddTail(&entry)) throw HServerException(kErrorCannotMakeObject);
+
+  entry.SetPropertyTimeStamp(cabinet::kLogTime, GetCurrentSystem().GetRequestTime());
+  if (HTarget* user = GetCurrentLoginUser()) {
+    entry.SetPropertyDWord("UID", user->GetOID());
+    entry.SetProperty("Name", user->GetProperty("Name"));
+  }
+  entry.SetPropertyText(kCommand, command);
+  if (comment) entry.SetPropertyString("Data", *comment);
+  return entry;
+}
+
+}  // namespace
+
+HTarget& CabinetAddFolderLog(HSharedFolder& folder, const char* command,
+                             const std::optional<HString>& data) {
+  HTarget& entry = AddEntry(folder, command, data);
+  entry.SetProperty("FolderName", folder.GetName());
+  return entry;
+}
+
+HTarget& CabinetAddFileEventLog(HSharedFolder& folder, HObject& file, const char* command,
+                                const std::optional<HString>& comment) {
+  HTarget& entry = AddEntry(folder, command, comment);
+  cabinet::CopyProperties(file, entry, {cabinet::kSubject, cabinet::kFileName});
+  return entry;
+}
+
+HTarget& CabinetAddFileLog(HObject& file, const char* command,
+                           const std::optional<HString>& comment, const HString& group) {
+  HTarget& entry = AddEntry(file, command, comment);
+  cabinet::CopyProperties(
+      file, entry, {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation});
+  entry.SetProperty("Group", group);
+  return entry;
+}
+
+bool CabinetIsVersionLog(HObject& entry) {
+  const HValue command = entry.GetProperty(kCommand);
+  return IsSameName(command.View(), cabinet::kLogCreate) ||
+         IsSameName(command.View(), cabinet::kLogUpdate) ||
+         IsSameName(command.View(), cabinet::kLogRollback);
+}
+
+namespace cabinet {
+
+HTarget* FindLogEntry(HObject& owner, uint32_t entry_id) {
+  HCollection* log = FindLog(owner);
+  return log ? AsTarget(log->GetByOID(entry_id)) : nullptr;
+}
+
+HObject* FindCurrentVersion(HObject& file) {
+  HObject* newest = nullptr;
+  for (HListWalk log(FindLog(file)); HObject* entry = log.Next();) {
+    if (CabinetIsVersionLog(*entry)) newest = entry;
+  }
+  return newest;
+}
+
+std::vector<HObject*> ListKeptVersions(HObject& file) {
+  std::vector<HObject*> kept;
+  for (HListWalk log(FindLog(file)); HObject* entry = log.Next();) {
+    if (entry->GetProperty(kLogIsKept).GetLong() == 1) kept.push_back(entry);
+  }
+  std::ranges::reverse(kept);
+  return kept;
+}
+
+}  // namespace cabinet
