@@ -1,5 +1,6 @@
 #include "mobile/applications.h"
 
+#include "apps/address/address_book.h"
 #include "apps/comments/comments.h"
 #include "apps/files/files.h"
 #include "apps/mailer/mailer.h"
@@ -13,6 +14,7 @@ void RegisterApplications() {
   RegisterMailer();
   RegisterFiles();
   RegisterComments();
+  RegisterAddressBook();
 }
 
 std::span<const char* const> GetBuiltModules() {

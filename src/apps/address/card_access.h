@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+
+class HRecord;
+class HTarget;
+
+// Who may read cards, and who may change and manage books. User 0 is the visitor of this request.
+namespace AddressLogic {
+
+// The one rule for reading, which lists, searches, pages and every change ask: the card is not
+// another user's private one, and its book, or the public part, is open to the logged-in user.
+bool MayReadCard(HTarget& card);
+// HQXException 15101 unless that rule allows it.
+void RequireReadableCard(HTarget& card);
+// The rule for the person or company of that id. An id that names no card hides nothing.
+bool AddressCardReadable(uint32_t card_id);
+
+// The two halves of the rule. False for an unknown book; true for an unknown person.
+bool CanReadBookOrRoot(uint32_t book_id, uint32_t user_id = 0);
+bool CanReadPerson(uint32_t person_id);
+
+// Whether the book gives him that level (an AccessLevel). The public part gives every level;
+// HQXException 15120 for an unknown book.
+bool CheckBookAccess(uint32_t book_id, int32_t level, uint32_t user_id);
+
+enum class PersonTest : int32_t { kOwner = 1, kBook = 2, kEither = 3 };
+// Whether the person is a private one of that user's (kOwner); whether he lies in a book that gives
+// the level, or is a public one in none (kBook). False for an unknown person.
+bool CheckPersonAccess(uint32_t person_id, int32_t level, uint32_t user_id, PersonTest test);
+
+// Changing the cards of a book needs full access to it.
+bool IsBookWritable(uint32_t book_id);
+// HQXException 15122 without that; for an unknown book 15120, or 15125 from the second. The public
+// part passes.
+void RequireWritableBook(uint32_t book_id);
+void RequireWritableBookForMove(uint32_t book_id);
+
+// Whether the logged-in user manages the book or the public part, and whether he manages any.
+bool IsBookManager(uint32_t book_id);
+bool CanManageAddressBook();
+
+// While the guard lives, private persons are "Readable" for this user in place of the logged-in
+// one. Unlike the system's acting user it leaves the personal store alone.
+class ActingUser {
+ public:
+  explicit ActingUser(uint32_t user_id);
+  ~ActingUser();
+  ActingUser(const ActingUser&) = delete;
+  ActingUser& operator=(const ActingUser&) = delete;
+
+ private:
+  uint32_t previous_;
+};
+// That user; 0 without a guard.
+uint32_t GetActingUser();
+
+}  // namespace AddressLogic
+
+namespace address {
+
+// The card, once the rule allows it to be read and its book to be written.
+HRecord& RequireWritableCard(HRecord& card);
+
+}  // namespace address

@@ -1,0 +1,122 @@
+#include "apps/address/lists/card_pager.h"
+
+#include <algorithm>
+
+#include "apps/address/card_access.h"
+#include "objectdb/model/record.h"
+
+namespace {
+
+template <class Item>
+Item MakeEntry(const HString& key, uint32_t oid = 0) {
+  Item item;
+  item.key = key;
+  item.oid = oid;
+  return item;
+}
+
+}  // namespace
+
+template <class Item>
+void HCardPager<Item>::CutPageFrom(const Range& range, HRecord* card, const char* key) {
+  Begin(range);
+  Item start = MakeEntry<Item>(range.begin);
+  // Where a hidden card stands in the index is nobody's business either.
+  if (card && AddressLogic::MayReadCard(*card)) {
+    const Item entry = MakeEntry<Item>(card->GetProperty(key).GetString(), card->GetOID());
+    if (IsInRange(entry)) start = entry;
+  }
+
+  Cursor cursor(*this->GetMap());
+  cursor.Seek(start, start.oid, false);
+  this->page_ = Take(cursor, GetCapacity(), false, true);
+  if (const auto next = Take(cursor, 1, false, true); !next.empty()) {
+    this->next_ = this->MakeMark(next.front());
+  }
+  if (start.oid == 0) return;
+  if (cursor.Seek(start, start.oid, false)) {
+    cursor.Move(true);
+  } else {
+    cursor.SeekStart(true);
+  }
+  this->previous_ = FindHeadBefore(cursor);
+}
+
+template <class Item>
+void HCardPager<Item>::CutLastPage(const Range& range) {
+  Begin(range);
+  Cursor cursor(*this->GetMap());
+  SeekRangeEnd(cursor);
+  this->page_ = Take(cursor, GetCapacity(), true);
+  std::ranges::reverse(this->page_);
+  this->previous_ = FindHeadBefore(cursor);
+}
+
+template <class Item>
+void HCardPager<Item>::ComputeLast() {
+  this->BuildPage();
+  if (this->last_.IsSet() || !this->next_.IsSet()) return;
+  Cursor cursor(*this->GetMap());
+  SeekRangeEnd(cursor);
+  this->last_ = FindHeadBefore(cursor);
+}
+
+template <class Item>
+void HCardPager<Item>::Begin(const Range& range) {
+  range_ = range;
+  this->previous_ = this->next_ = this->last_ = Mark();
+  this->GetMap()->SetCanDeactivate(true);
+}
+
+template <class Item>
+size_t HCardPager<Item>::GetCapacity() const {
+  return this->rows_ > 0 ? static_cast<size_t>(this->rows_) : SIZE_MAX;
+}
+
+template <class Item>
+bool HCardPager<Item>::IsInRange(const Item& item) const {
+  return item.Compare(MakeEntry<Item>(range_.begin)) >= 0 &&
+         (range_.end.IsEmpty() || item.Compare(MakeEntry<Item>(range_.end)) < 0);
+}
+
+template <class Item>
+void HCardPager<Item>::SeekRangeEnd(Cursor& cursor) const {
+  if (!range_.end.IsEmpty() && cursor.Seek(MakeEntry<Item>(range_.end), 0, false)) {
+    cursor.Move(true);
+  } else {
+    cursor.SeekStart(true);
+  }
+}
+
+template <class Item>
+std::vector<Item> HCardPager<Item>::Take(Cursor& cursor, size_t count, bool backward,
+                                         bool counted) {
+  const bool counts = counted && this->IsSearching();
+  HDatabase* store = this->GetMap()->GetDatabase();
+  std::vector<Item> taken;
+  for (; taken.size() < count && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward)) {
+    if (counts && this->search_limit_ != 0 && this->examined_ >= this->search_limit_) break;
+    const Item item = *cursor.Get();
+    bool newly_loaded = false;
+    HRecord* card = AsRecord(store->GetObject(item.oid, &newly_loaded));
+    if (!card) continue;
+    const bool is_listed = Lists(*card);
+    if (is_listed && counts) ++this->examined_;
+    if (is_listed && Finds(*card)) {
+      taken.push_back(item);
+    } else if (newly_loaded) {
+      card->Unload();
+    }
+  }
+  return taken;
+}
+
+template <class Item>
+typename HCardPager<Item>::Mark HCardPager<Item>::FindHeadBefore(Cursor& cursor) {
+  const std::vector<Item> before =
+      Take(cursor, static_cast<size_t>(std::max(this->rows_, 0)), true);
+  return before.empty() ? Mark() : this->MakeMark(before.back());
+}
+
+template class HCardPager<HAddressItem>;
+template class HCardPager<HStringItem>;

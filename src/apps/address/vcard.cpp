@@ -1,0 +1,294 @@
+#include "apps/address/vcard.h"
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "foundation/text/base64.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/text/text_keys.h"
+#include "foundation/values/date_time.h"
+#include "foundation/values/named_table.h"
+#include "mailnet/mime_entity.h"
+#include "platform/clock.h"
+
+namespace {
+
+constexpr Named<HVCard::Field> kFields[] = {
+    {"VCardLastName", HVCard::kLastName},
+    {"VCardFirstName", HVCard::kFirstName},
+    {"VCardLastYomi", HVCard::kLastYomi},
+    {"VCardFirstYomi", HVCard::kFirstYomi},
+    {"VCardPersonalMail", HVCard::kPersonalMail},
+    {"VCardPersonalURL", HVCard::kPersonalURL},
+    {"VCardCompanyName", HVCard::kCompanyName},
+    {"VCardCompanyYomi", HVCard::kCompanyYomi},
+    {"VCardPostName1", HVCard::kPostName1},
+    {"VCardPostName2", HVCard::kPostName2},
+    {"VCardCompanyAddress", HVCard::kCompanyAddress},
+    {"VCardCompanyMail", HVCard::kCompanyMail},
+    {"VCardCompanyURL", HVCard::kCompanyURL},
+    {"VCardCompanyTel", HVCard::kCompanyTel},
+    {"VCardCompanyFax", HVCard::kCompanyFax},
+    {"VCardCompanyMemo", HVCard::kCompanyMemo},
+    {"VCardCompanyZip", HVCard::kCompanyZip},
+    {"VCardTitle", HVCard::kTitle},
+};
+
+// What is written after the two names, in this order.
+constexpr std::pair<const char*, HVCard::Field> kWritten[] = {
+    {"EMAIL", HVCard::kPersonalMail},        {"ORG", HVCard::kCompanyName},
+    {"X-TX-ORG-YOMI", HVCard::kCompanyYomi}, {"EMAIL;WORK", HVCard::kCompanyMail},
+    {"URL;WORK", HVCard::kCompanyURL},       {"ADR;WORK", HVCard::kCompanyAddress},
+    {"TEL;WORK;VOICE", HVCard::kCompanyTel}, {"TEL;WORK;FAX", HVCard::kCompanyFax},
+    {"NOTE", HVCard::kCompanyMemo},
+};
+
+constexpr char kLineEnd[] = "\r\n";
+constexpr char kQuotedPrintable[] = "QUOTED-PRINTABLE";
+constexpr char kBase64[] = "BASE64";
+
+bool Mentions(std::string_view text, std::string_view word) {
+  return FindNoCaseAscii(text, word) >= 0;
+}
+
+bool StartsWith(std::string_view text, std::string_view word) {
+  return IsSameName(text.substr(0, word.size()), word);
+}
+
+std::string_view SkipBlanks(std::string_view text) {
+  return text.substr(std::min(text.find_first_not_of(" \t"), text.size()));
+}
+
+// The next line without its end, which is CR or CR LF. What follows the last one is no line.
+std::optional<std::string_view> TakeLine(std::string_view& text) {
+  const size_t end = text.find('\r');
+  if (end == std::string_view::npos) return std::nullopt;
+  const std::string_view line = text.substr(0, end);
+  text.remove_prefix(end + (text.substr(end).starts_with(kLineEnd) ? 2 : 1));
+  return line;
+}
+
+bool BeginsCard(std::string_view line) {
+  constexpr std::string_view kBegin = "BEGIN:";
+  return StartsWith(line, kBegin) && StartsWith(SkipBlanks(line.substr(kBegin.size())), "VCARD");
+}
+
+// The line with those that its soft breaks lead on to.
+std::string JoinSoftBreaks(std::string_view first, std::string_view& rest) {
+  std::string line(first);
+  if (!Mentions(first.substr(0, first.find(':')), kQuotedPrintable)) return line;
+  while (line.ends_with('=')) {
+    const std::optional<std::string_view> next = TakeLine(rest);
+    if (!next) break;
+    line.pop_back();
+    line += *next;
+  }
+  return line;
+}
+
+HString RewriteName(std::string_view name) {
+  constexpr std::string_view kDropped[] = {"ENCODING=",         "TYPE=",          "7bit;", "7bit",
+                                           "QUOTED-PRINTABLE;", kQuotedPrintable, kBase64};
+  std::string rewritten;
+  while (!name.empty()) {
+    const auto* word =
+        std::ranges::find_if(kDropped, [name](auto each) { return StartsWith(name, each); });
+    const bool is_dropped = word != std::end(kDropped);
+    if (!is_dropped) rewritten += name.front() == ',' ? ';' : name.front();
+    name.remove_prefix(is_dropped ? word->size() : 1);
+  }
+  return rewritten;
+}
+
+// A plain value is text already, like all of the part's body. Encoded ones bring bytes of their
+// own.
+HString DecodeValue(std::string_view name, std::string_view value, bool is_utf8) {
+  std::string bytes;
+  if (Mentions(name, kBase64)) {
+    bytes = DecodeBase64(value);
+  } else if (Mentions(name, kQuotedPrintable)) {
+    DecodeQuotedPrintable(bytes, value);
+  } else {
+    bytes = value;
+    is_utf8 = true;
+  }
+  if (is_utf8) return IsValidUtf8(bytes) ? HString(bytes) : HString();
+  HString text;
+  return AssignFromCharset(text, GetShiftJisConverter(), bytes) ? text : HString();
+}
+
+// Empty when the text holds no card.
+std::vector<VCardLine> ReadLines(std::string_view text, bool is_utf8) {
+  std::vector<VCardLine> lines;
+  while (const std::optional<std::string_view> first = TakeLine(text)) {
+    if (lines.empty() && !BeginsCard(*first)) continue;
+    const std::string raw = JoinSoftBreaks(*first, text);
+    if (const size_t colon = raw.find(':'); colon != std::string::npos) {
+      const std::string_view name = std::string_view(raw).substr(0, colon + 1);
+      const std::string_view value = SkipBlanks(std::string_view(raw).substr(colon + 1));
+      lines.push_back({RewriteName(name), DecodeValue(name, value, is_utf8), raw + kLineEnd});
+    }
+    if (StartsWith(raw, "END")) break;
+  }
+  return lines;
+}
+
+bool IsProperty(const VCardLine& line, std::string_view property) {
+  const std::string_view name = line.name;
+  return IsSameName(name.substr(0, name.find_first_of(";:")), property);
+}
+
+bool Has(const VCardLine& line, const char* parameter) { return Mentions(line.name, parameter); }
+
+void SplitName(HString name, HString& last, HString& first) {
+  name.Trim();
+  SplitFirstWord(name, last, first);
+}
+
+HString JoinName(const HString& last, const HString& first) {
+  return last.IsEmpty() || first.IsEmpty() ? last + first : last + " " + first;
+}
+
+// In minutes east of Greenwich. One of two moments half a year apart has no summer time.
+int32_t GetStandardTimeOffset() {
+  constexpr int64_t kHalfYear = 183 * 86400;
+  std::tm local = platform::LocalTime(CurrentTimeStamp());
+  if (local.tm_isdst > 0) local = platform::LocalTime(CurrentTimeStamp() + kHalfYear);
+  return static_cast<int32_t>(local.tm_gmtoff / 60) - (local.tm_isdst > 0 ? 60 : 0);
+}
+
+}  // namespace
+
+HValue HVCard::GetProperty(const char* name) {
+  const Field* field = FindNamed(kFields, name);
+  return field ? HValue(fields_[*field]) : HValue();
+}
+
+void HVCard::SetProperty(const char* name, const HValue& value) {
+  if (const Field* field = FindNamed(kFields, name)) fields_[*field] = value.GetString();
+}
+
+bool HVCard::EnsureLoaded() {
+  if (!is_loaded_) is_loaded_ = Load();
+  return is_loaded_;
+}
+
+bool HVCard::Load() {
+  CByteBuffer body;
+  if (!source_ || !source_->GetDecodedBody(body)) return false;
+  lines_ =
+      ReadLines(body, Mentions(source_->FindHeaderField("Content-Type").value_or(""), "UTF-8"));
+  if (lines_.empty()) return false;
+  ReadProperties();
+  return true;
+}
+
+void HVCard::ReadProperties() {
+  ReadNames();
+  const VCardLine* company = FindLine("ORG");
+  TakePiece(kCompanyName, company, 0);
+  TakePiece(kPostName1, company, 1);
+  TakePiece(kPostName2, company, 2);
+  TakePiece(kCompanyYomi, FindLine("X-TX-ORG-YOMI"));
+  TakePiece(kTitle, FindLine("TITLE"));
+  TakePiece(kCompanyMemo, FindLine("NOTE"));
+  ReadTelephones();
+  for (const VCardLine& line : lines_) {
+    const bool is_work = Has(line, "WORK");
+    if (IsProperty(line, "EMAIL")) TakePiece(is_work ? kCompanyMail : kPersonalMail, &line);
+    if (IsProperty(line, "URL")) TakePiece(is_work ? kCompanyURL : kPersonalURL, &line);
+  }
+  if (const VCardLine* place = FindLine("ADR", "WORK")) {
+    enum { kStreet = 2, kLocality, kRegion, kPostalCode };
+    HString whole;
+    for (const int32_t index : {kRegion, kLocality, kStreet}) {
+      if (HString piece; GetField(index, place->value, piece)) whole += piece;
+    }
+    fields_[kCompanyAddress] = whole;
+    TakePiece(kCompanyZip, place, kPostalCode);
+  }
+}
+
+void HVCard::ReadNames() {
+  HString& last = fields_[kLastName];
+  HString& first = fields_[kFirstName];
+  for (const VCardLine& line : lines_) {
+    if (IsProperty(line, "N")) {
+      TakePiece(kLastName, &line, 0);
+      TakePiece(kFirstName, &line, 1);
+      break;
+    }
+    if (IsProperty(line, "FN") && last.IsEmpty() && first.IsEmpty())
+      SplitName(line.value, last, first);
+  }
+  if (const VCardLine* reading = FindLine("SORT-STRING")) {
+    SplitName(reading->value, fields_[kLastYomi], fields_[kFirstYomi]);
+  }
+}
+
+// Of several numbers that would do, the first that says exactly what it is wins; else the last.
+void HVCard::ReadTelephones() {
+  bool has_voice = false;
+  bool has_fax = false;
+  for (const VCardLine& line : lines_) {
+    if (!IsProperty(line, "TEL")) continue;
+    const bool is_work = Has(line, "WORK");
+    const bool is_fax = Has(line, "FAX");
+    if (!has_voice && is_work && (Has(line, "VOICE") || !is_fax)) {
+      TakePiece(kCompanyTel, &line);
+      has_voice = Has(line, "VOICE");
+    }
+    if (!has_fax && is_fax && (is_work || !Has(line, "HOME"))) {
+      TakePiece(kCompanyFax, &line);
+      has_fax = is_work;
+    }
+  }
+}
+
+const VCardLine* HVCard::FindLine(const char* property, const char* parameter) const {
+  for (const VCardLine& line : lines_) {
+    if (IsProperty(line, property) && (!parameter || Has(line, parameter))) return &line;
+  }
+  return nullptr;
+}
+
+void HVCard::TakePiece(Field field, const VCardLine* line, int32_t index) {
+  if (line) GetField(index, line->value, fields_[field]);
+}
+
+bool HVCard::GetField(int32_t index, const HString& text, HString& piece, char separator) {
+  if (text.IsEmpty()) return false;
+  std::string_view rest = text;
+  for (; index > 0; --index) {
+    const size_t end = rest.find(separator);
+    rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
+  }
+  piece = rest.substr(0, rest.find(separator));
+  return true;
+}
+
+void HVCard::Write(HString& text) const {
+  text = "BEGIN:VCARD\r\nVERSION:2.1\r\nPRODID:-//Tarvex, Inc.//Tarvex Plexon 7.0//JP\r\n";
+  const auto write = [&text](const char* property, const HString& value) {
+    if (value.IsEmpty()) return;
+    text += property;
+    WritePropertyValue(value, text);
+    text += kLineEnd;
+  };
+  write("FN", JoinName(fields_[kLastName], fields_[kFirstName]));
+  write("SORT-STRING", JoinName(fields_[kLastYomi], fields_[kFirstYomi]));
+  for (const auto& [property, field] : kWritten) write(property, fields_[field]);
+  const int32_t offset = GetStandardTimeOffset();
+  text.AppendFormat("TZ:%s%02d:%02d\r\nEND:VCARD\r\n", offset < 0 ? "-" : "+",
+                    std::abs(offset) / 60, std::abs(offset) % 60);
+}
+
+void HVCard::WritePropertyValue(const HString& value, HString& text) {
+  CByteBuffer encoded;
+  EncodeQuotedPrintable(encoded, Utf8ToShiftJis(value));
+  text += encoded.empty() ? ":" : ";ENCODING=QUOTED-PRINTABLE:";
+  text += encoded;
+}
