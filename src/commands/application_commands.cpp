@@ -1,5 +1,9 @@
+#include "commands/alert_command.h"
 #include "commands/command.h"
+#include "commands/history_command.h"
 
 void RegisterApplicationCommands() {
   // By the names under which pages ask "Command" for them.
+  RegisterCommand<HAlertCommand>("Alert");
+  RegisterCommand<HHistoryCommand>("History");
 }

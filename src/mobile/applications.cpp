@@ -4,6 +4,7 @@
 #include "apps/comments/comments.h"
 #include "apps/files/files.h"
 #include "apps/mailer/mailer.h"
+#include "apps/notify/notify.h"
 #include "apps/objects/users.h"
 #include "apps/users/user_list.h"
 
@@ -11,6 +12,7 @@ void RegisterApplications() {
   // Upgrade steps and set-up run in this order too.
   RegisterCommonClasses();
   RegisterUsers();
+  RegisterNotify();
   RegisterMailer();
   RegisterFiles();
   RegisterComments();

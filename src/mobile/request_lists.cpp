@@ -21,3 +21,13 @@ HObject* HSystemArgs::Next() {
   ++next_;
   return this;
 }
+
+HIterator* HAssistantMessages::GetIterator() {
+  next_ = 0;
+  return this;
+}
+
+HObject* HAssistantMessages::Next() {
+  if (!HasNext()) throw HInvalidArgumentException();
+  return &messages_[next_++];
+}

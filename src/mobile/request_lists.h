@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <vector>
 
 #include "objectdb/model/collection.h"
@@ -29,9 +30,24 @@ class HSystemArgs : public HWalkedList {
   size_t next_ = 0;
 };
 
+// A hint for the user. It answers no names.
+class HAssistantMessage : public HObject {
+ public:
+  int32_t id = 0;
+  HString subject;
+  HString text;
+  int32_t kind = 0;
+};
+
 // "AssistantMessages" on pages. Nobody writes such messages on phones, so there are none.
 class HAssistantMessages : public HWalkedList {
  public:
-  HIterator* GetIterator() override { return this; }
-  HObject* Next() override { throw HInvalidArgumentException(); }
+  HIterator* GetIterator() override;
+  bool HasNext() override { return next_ < messages_.size(); }
+  // HInvalidArgumentException past the end.
+  HObject* Next() override;
+
+ private:
+  std::deque<HAssistantMessage> messages_;
+  size_t next_ = 0;
 };

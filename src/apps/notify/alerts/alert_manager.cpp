@@ -1,0 +1,152 @@
+#include "apps/notify/alerts/alert_manager.h"
+
+#include <algorithm>
+#include <map>
+#include <system_error>
+#include <utility>
+
+#include "apps/notify/errors.h"
+#include "foundation/exception.h"
+#include "foundation/files/directory.h"
+#include "foundation/page_state.h"
+#include "platform/directory_lock.h"
+#include "platform/file_system.h"
+#include "server/arguments.h"
+#include "server/server.h"
+
+namespace {
+
+constexpr std::string_view kCodingMarker = "# coding: utf-8\n";
+
+// Throws std::system_error.
+void WriteFileOfUser(const HUniversalFileItem& item, uint32_t user_id) {
+  const auto check = [](std::error_code error) {
+    if (error) throw std::system_error(error);
+  };
+  const std::string directory = item.GetDirectoryPath(user_id).GetText();
+  CreateDirectoryPath(directory);
+  const platform::DirectoryLock lock(directory);
+
+  // The lock lets all writers share one name, so those that are killed leave no files to pile up.
+  const std::string unfinished = directory + "unfinished.tmp";
+  platform::File file;
+  check(file.Open(unfinished,
+                  {.access = platform::Access::kWrite, .creation = platform::Creation::kEmpty}));
+  const std::string bytes = std::string(kCodingMarker).append(item.GetContent());
+  file.Write(bytes.data(), bytes.size());
+  file.Close();
+  check(platform::Move(unfinished, directory + item.GetFileName().GetText()));
+
+  if (const HString& superseded = item.GetSupersededName(); !superseded.IsEmpty()) {
+    platform::RemoveFile(directory + superseded.GetText());
+  }
+}
+
+void RemoveIfUnchanged(const std::string& path, std::string_view bytes_read) {
+  std::string bytes;
+  if (!platform::ReadWholeFile(path, bytes) && bytes == bytes_read) platform::RemoveFile(path);
+}
+
+}  // namespace
+
+void HUniversalFileItem::AddUserID(uint32_t id) {
+  if (std::ranges::find(user_ids_, id) == user_ids_.end()) user_ids_.push_back(id);
+}
+
+bool HUniversalFileItem::Append(std::string_view bytes) {
+  content_.append(bytes);
+  return !bytes.empty();
+}
+
+HString HUniversalFileItem::GetDirectoryPath(uint32_t user_id) const {
+  HString path = GetCurrentServer().GetUserDirectory();
+  for (const HString& component : components_) path += component + '/';
+  path.AppendFormat("%lu/", user_id);
+  return path;
+}
+
+void HAlertManager::AddFile(const HUniversalFileItem& item) {
+  for (const uint32_t user_id : item.GetUserIDs()) {
+    const HString directory = item.GetDirectoryPath(user_id);
+    if (CreateDirectoryPath(directory)) continue;
+    HCGIArgs::GetInstance().SetValue("FailedToCreateName", directory);
+    throw HQXException(notify::kErrorCannotCreateSpool);
+  }
+  to_write_.push_back(item);
+}
+
+bool HAlertManager::IsToBeRemoved(uint32_t user_id, const HString& name) const {
+  return std::ranges::any_of(to_remove_, [&](const HUniversalFileItem& item) {
+    return item.GetFileName() == name && std::ranges::count(item.GetUserIDs(), user_id) > 0;
+  });
+}
+
+void HAlertManager::Commit() {
+  WriteFiles();
+  RemoveFiles();
+  for (const HUniversalFileItem& item : std::exchange(directories_, {})) {
+    for (const uint32_t id : item.GetUserIDs()) RemoveDirectory(item.GetDirectoryPath(id), true);
+  }
+}
+
+void HAlertManager::WriteFiles() {
+  for (const HUniversalFileItem& item : std::exchange(to_write_, {})) {
+    for (const uint32_t user_id : item.GetUserIDs()) {
+      try {
+        WriteFileOfUser(item, user_id);
+      } catch (const std::system_error& error) {
+        GetCurrentServer().LogError(HString::Formatted("alert %s for user %lu not written: %s",
+                                                       item.GetFileName(), user_id, error.what()));
+      }
+    }
+  }
+}
+
+// All files of a folder go under one lock. Otherwise a second phone could meet a mention without
+// the withdrawal that was read with it.
+void HAlertManager::RemoveFiles() {
+  const std::vector<HUniversalFileItem> items = std::exchange(to_remove_, {});
+  std::map<std::string, std::vector<const HUniversalFileItem*>> by_directory;
+  for (const HUniversalFileItem& item : items) {
+    for (const uint32_t id : item.GetUserIDs()) {
+      by_directory[item.GetDirectoryPath(id).GetText()].push_back(&item);
+    }
+  }
+  for (const auto& [directory, files] : by_directory) {
+    const platform::DirectoryLock lock(directory);
+    for (const HUniversalFileItem* file : files) {
+      RemoveIfUnchanged(directory + file->GetFileName().GetText(), file->GetContent());
+    }
+  }
+}
+
+void HAlertManager::Clear() {
+  to_write_.clear();
+  to_remove_.clear();
+  directories_.clear();
+}
+
+HAlertManager& GetAlertManager() { return GetPageState<HAlertManager>(); }
+
+void AddAlertFile(const HUniversalFileItem& item) { GetAlertManager().AddFile(item); }
+
+void AddAlertFileToRemove(const HUniversalFileItem& item) {
+  GetAlertManager().AddFileToRemove(item);
+}
+
+void AddAlertDirectoryToRemove(uint32_t user_id) {
+  HUniversalFileItem item = notify::MakeSpoolItem();
+  item.AddUserID(user_id);
+  GetAlertManager().AddDirectoryToRemove(item);
+}
+
+void CommitAlertFiles() { GetAlertManager().Commit(); }
+void WriteAlertFiles() { GetAlertManager().WriteFiles(); }
+void RemoveAlertFiles() { GetAlertManager().RemoveFiles(); }
+
+HUniversalFileItem notify::MakeSpoolItem(const HString& file_name) {
+  HUniversalFileItem item;
+  for (const char* component : {"xn5", "data", "notify"}) item.AddPathComponent(component);
+  item.SetFileName(file_name);
+  return item;
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/text/string.h"
+#include "objectdb/model/object.h"
+
+// A file that waits to be written or removed. It exists once for each of its users, in the folder
+// of his id below the item's path.
+class HUniversalFileItem {
+ public:
+  // The next folder on the way down from the user directory.
+  void AddPathComponent(const HString& name) { components_.push_back(name); }
+  void SetFileName(const HString& name) { name_ = name; }
+  const HString& GetFileName() const { return name_; }
+  // A file of the same folder that this one makes obsolete. It goes when this one comes.
+  void SetSupersededName(const HString& name) { superseded_name_ = name; }
+  const HString& GetSupersededName() const { return superseded_name_; }
+
+  // A user who is there already stays there once.
+  void AddUserID(uint32_t id);
+  void RemoveUserID(uint32_t id) { std::erase(user_ids_, id); }
+  const std::vector<uint32_t>& GetUserIDs() const { return user_ids_; }
+
+  // Adds to the content; false for no bytes.
+  bool Append(std::string_view bytes);
+  std::string_view GetContent() const { return content_; }
+
+  // One user's folder, with "/" at its end, and his file there.
+  HString GetDirectoryPath(uint32_t user_id) const;
+  HString GetFilePath(uint32_t user_id) const { return GetDirectoryPath(user_id) + name_; }
+
+ private:
+  HString name_;
+  HString superseded_name_;
+  std::vector<HString> components_;
+  std::vector<uint32_t> user_ids_;
+  std::string content_;
+};
+
+// Collects what a request does with alert files, and does it once the stores have committed. A
+// request that fails posts nothing and consumes nothing.
+//
+// Whoever changes a spool folder or reads from it holds its platform::DirectoryLock meanwhile, and
+// waits for nothing else.
+class HAlertManager : public HObject {
+ public:
+  // The recipients' folders are made at once: HQXException 14004 when one cannot be.
+  void AddFile(const HUniversalFileItem& item);
+  // The item's content is the whole file as it was read. One that has other bytes by then stays.
+  void AddFileToRemove(const HUniversalFileItem& item) { to_remove_.push_back(item); }
+  void AddDirectoryToRemove(const HUniversalFileItem& item) { directories_.push_back(item); }
+  bool IsToBeRemoved(uint32_t user_id, const HString& name) const;
+
+  // Writes files, removes files, removes folders, each in the order of their arrival. Nothing waits
+  // afterwards. A file appears whole or not at all; one that cannot be written is logged.
+  void Commit();
+  void WriteFiles();
+  void RemoveFiles();
+  // Forgets all that waits.
+  void Clear();
+
+ private:
+  std::vector<HUniversalFileItem> to_write_;
+  std::vector<HUniversalFileItem> to_remove_;
+  std::vector<HUniversalFileItem> directories_;
+};
+
+// The manager of this run of the page, and its operations.
+HAlertManager& GetAlertManager();
+void AddAlertFile(const HUniversalFileItem& item);
+void AddAlertFileToRemove(const HUniversalFileItem& item);
+// The whole spool folder of a user.
+void AddAlertDirectoryToRemove(uint32_t user_id);
+void CommitAlertFiles();
+void WriteAlertFiles();
+void RemoveAlertFiles();
+
+namespace notify {
+
+// An item with the path of the spool folders.
+HUniversalFileItem MakeSpoolItem(const HString& file_name = {});
+
+}  // namespace notify

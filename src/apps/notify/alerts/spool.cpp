@@ -1,0 +1,280 @@
+#include "apps/notify/alerts/spool.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "apps/notify/alerts/alert_manager.h"
+#include "apps/notify/alerts/private_alerts.h"
+#include "apps/notify/application_table.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "foundation/values/arrays.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/properties.h"
+#include "platform/directory_lock.h"
+#include "platform/file_system.h"
+#include "system/data_system.h"
+#include "system/personal_logic.h"
+
+namespace {
+
+using notify::Application;
+using notify::SpoolHandlers;
+using Action = notify::SpoolHandler SpoolHandlers::*;
+using enum AlertEvent;
+
+constexpr size_t kFilesPerRead = 100;
+
+struct EventRow {
+  AlertEvent event;
+  const char* code;
+  const char* name;
+  // Whose files they are, and which of its handlers gets them.
+  Application application;
+  Action action;
+  // The event that this one takes back, where that would be read after it.
+  std::optional<AlertEvent> supersedes{};
+};
+
+// In the order of reading.
+constexpr EventRow kEvents[] = {
+    {kMessageCreated, "c", "create", Application::kMessage, &SpoolHandlers::create},
+    {kMessageReceiversChanged, "a", "add", Application::kMessage, &SpoolHandlers::add},
+    {kMessageModified, "m", "modify", Application::kMessage, &SpoolHandlers::modify},
+    {kMessageDeleted, "d", "delete", Application::kMessage, &SpoolHandlers::remove},
+    {kMentionAdded, "ta", "add", Application::kMention, &SpoolHandlers::create, kMentionRemoved},
+    {kMentionRemoved, "td", "delete", Application::kMention, &SpoolHandlers::remove},
+    {kEventEntered, "ee", "event_entry", Application::kSchedule, &SpoolHandlers::create},
+    {kEventModified, "em", "event_modify", Application::kSchedule, &SpoolHandlers::modify},
+    {kEventFixed, "ex", "event_fix", Application::kSchedule, &SpoolHandlers::fix},
+    {kEventDeleted, "ed", "event_delete", Application::kSchedule, &SpoolHandlers::remove},
+    {kEventTerminated, "et", "event_terminate", Application::kSchedule, &SpoolHandlers::terminate},
+    {kRecordAdded, "ra", "add", Application::kLibrary, &SpoolHandlers::create},
+    {kRecordModified, "rm", "modify", Application::kLibrary, &SpoolHandlers::modify},
+    {kRecordDeleted, "rd", "delete", Application::kLibrary, &SpoolHandlers::remove},
+    {kLibraryChanged, "rb", "delete", Application::kLibrary, &SpoolHandlers::library},
+    {kRecordCommented, "rf", "follow", Application::kLibrary, &SpoolHandlers::modify},
+    {kRecordReminded, "rr", "remind", Application::kLibrary, &SpoolHandlers::remind},
+    {kSimpleReplyRemoved, "sd", "delete", Application::kSimpleReply, &SpoolHandlers::remove,
+     kSimpleReplyAdded},
+    {kSimpleReplyAdded, "sa", "add", Application::kSimpleReply, &SpoolHandlers::create},
+};
+
+constexpr struct {
+  AlertEvent event;
+  AlertSubtype subtype;
+  const char* name;
+} kSubtypeNames[] = {
+    {kMessageModified, AlertSubtype::kFollow, "follow"},
+    {kMessageReceiversChanged, AlertSubtype::kOut, "out"},
+    {kEventModified, AlertSubtype::kFollow, "event_follow"},
+    {kLibraryChanged, AlertSubtype::kAdd, "add"},
+    {kLibraryChanged, AlertSubtype::kModify, "modify"},
+};
+
+// In the order of reading.
+constexpr Named<Application> kApplications[] = {
+    {"Message", Application::kMessage},         {"Mention", Application::kMention},
+    {"Calendar", Application::kSchedule},       {"Library", Application::kLibrary},
+    {"SimpleReply", Application::kSimpleReply},
+};
+
+const EventRow* FindEvent(AlertEvent event) {
+  const auto* row = std::ranges::find(kEvents, event, &EventRow::event);
+  return row != std::end(kEvents) ? row : nullptr;
+}
+
+const char* GetEventName(const EventRow& row, AlertSubtype subtype) {
+  for (const auto& special : kSubtypeNames) {
+    if (special.event == row.event && special.subtype == subtype) return special.name;
+  }
+  return row.name;
+}
+
+HString MakeFileName(const char* code, const HAlertData& alert) {
+  HString rest = alert.app_name + "-" + alert.GetKey();
+  for (const char unsafe : std::string_view("\\/:*?\"|<>")) rest.ReplaceChar(unsafe, '-');
+  return HString::Formatted("%s-%s.msg", code, rest);
+}
+
+bool Post(HUniversalFileItem item, const HAlertData& alert, std::span<const uint32_t> users) {
+  if (alert.item_id.IsEmpty() || alert.app_name.IsEmpty() || users.empty()) return false;
+  item.Append(alert.Format());
+  for (const uint32_t user : users) item.AddUserID(user);
+  AddAlertFile(item);
+  return true;
+}
+
+uint32_t GetReaderId() {
+  const uint32_t id = HQXDataSystem::GetInstance().GetLoginUserId();
+  if (id == 0) throw HServerException(kErrorNobodyLoggedIn);
+  return id;
+}
+
+bool IsChosen(const HString& wanted, const Named<Application>& application) {
+  return wanted.IsEmpty() || IsSameName(wanted, application.name);
+}
+
+// Reads the files of one listing of the user's folder, until there are enough.
+class SpoolScan {
+ public:
+  SpoolScan(const std::string& directory, uint32_t user_id) : user_id_(user_id) {
+    platform::ListDirectory(directory, entries_);
+  }
+
+  void TakeApplication(Application application) {
+    if (application != Application::kLibrary) return TakeEvents(application, std::nullopt);
+    for (const uint32_t library : ListLibraries()) TakeEvents(application, library);
+  }
+
+  std::vector<SpoolFile> Finish() { return std::move(files_); }
+
+ private:
+  static bool IsFileOf(const platform::DirectoryEntry& entry, const EventRow& row) {
+    const std::string_view name = entry.name;
+    return !entry.is_directory && name.ends_with(".msg") &&
+           name.substr(0, name.find('-')) == row.code;
+  }
+
+  // In the order in which they are first met.
+  std::vector<uint32_t> ListLibraries() const {
+    std::vector<uint32_t> libraries;
+    for (const EventRow& row : kEvents) {
+      if (row.application != Application::kLibrary) continue;
+      for (const platform::DirectoryEntry& entry : entries_) {
+        const uint32_t id = IsFileOf(entry, row) ? GetSpoolFileItemID(entry.name) : 0;
+        if (id != 0 && std::ranges::count(libraries, id) == 0) libraries.push_back(id);
+      }
+    }
+    return libraries;
+  }
+
+  void TakeEvents(Application application, std::optional<uint32_t> library) {
+    for (const EventRow& row : kEvents) {
+      if (row.application != application) continue;
+      const auto first = static_cast<ptrdiff_t>(files_.size());
+      for (const platform::DirectoryEntry& entry : entries_) {
+        if (files_.size() == kFilesPerRead) break;
+        if (!IsFileOf(entry, row)) continue;
+        if (!library || GetSpoolFileItemID(entry.name) == *library) Take(entry, row.event);
+      }
+      // Lists that grow at their end then stand in the order in which things happened.
+      std::ranges::stable_sort(files_.begin() + first, files_.end(), {},
+                               [](const SpoolFile& file) { return file.alert.modification_time; });
+    }
+  }
+
+  void Take(const platform::DirectoryEntry& entry, AlertEvent event) {
+    SpoolFile file{.event = event, .name = entry.name, .bytes = {}, .alert = {}};
+    if (GetAlertManager().IsToBeRemoved(user_id_, file.name)) return;
+    if (platform::ReadWholeFile(entry.path, file.bytes)) return;
+    file.alert.ReadBytes(file.bytes);
+    files_.push_back(std::move(file));
+  }
+
+  const uint32_t user_id_;
+  std::vector<platform::DirectoryEntry> entries_;
+  std::vector<SpoolFile> files_;
+};
+
+void Dispatch(const HInternalAlertData& alert, Action action) {
+  const Application* application = FindNamed(kApplications, alert.app_name.View());
+  const notify::SpoolHandler handler =
+      application ? notify::GetRow(*application).spool.*action : nullptr;
+  HProperties properties;
+  if (handler && handler(alert, properties)) return;
+
+  const bool ends_item = action == &SpoolHandlers::remove || action == &SpoolHandlers::fix ||
+                         action == &SpoolHandlers::terminate;
+  if (ends_item) {
+    RemovePrivateAlertOf(alert);
+  } else if (const uint32_t id = StorePrivateAlert(alert)) {
+    HObject* stored = GetPrivateAlertByOID(GetPrivateAlertList(), id);
+    for (const HProperty& property : properties) stored->SetProperty(property.name, property.value);
+  }
+}
+
+}  // namespace
+
+bool WriteAlertSpoolFile(AlertEvent event, AlertSubtype subtype, const HInternalAlertData& alert,
+                         std::span<const uint32_t> users) {
+  const EventRow* row = FindEvent(event);
+  if (!row) return false;
+  HInternalAlertData named = alert;
+  named.event = GetEventName(*row, subtype);
+  HUniversalFileItem item = notify::MakeSpoolItem(MakeFileName(row->code, alert));
+  if (row->supersedes) {
+    item.SetSupersededName(MakeFileName(FindEvent(*row->supersedes)->code, alert));
+  }
+  return Post(item, named, users);
+}
+
+bool WriteExternalNotifySpool(const HAlertData& alert, std::span<const uint32_t> users) {
+  const bool adds = alert.GetKind() == HAlertData::Kind::kExternalAdd && !alert.url.IsEmpty();
+  if (!adds && alert.GetKind() != HAlertData::Kind::kExternalDelete) return false;
+  return Post(notify::MakeSpoolItem(MakeFileName(adds ? "NA" : "ND", alert)), alert, users);
+}
+
+bool WriteExternalNotifyAddSpool(const HExternalAddAlertData& alert,
+                                 std::span<const uint32_t> users) {
+  return WriteExternalNotifySpool(alert, users);
+}
+
+bool WriteExternalNotifyDeleteSpool(const HString& unique_id, const HString& app_name, int32_t time,
+                                    std::span<const uint32_t> users) {
+  HExternalDeleteAlertData alert;
+  alert.item_id = unique_id;
+  alert.app_name = app_name;
+  alert.creation_time = time;
+  return WriteExternalNotifySpool(alert, users);
+}
+
+// "Personal" opens before the folder is listed: its lock keeps the user's second phone from
+// committing an older state of a file after this request has committed a newer one.
+void ReadNotifySpool(const HString& application) {
+  HQXDataSystem& system = HQXDataSystem::GetInstance();
+  if (system.GetLoginUserId() == 0) throw HServerException(kErrorNobodyLoggedIn);
+  if (!system.TryToWriteStore("Personal")) return;
+  HPersonalLogic::GetPersonalRoot();
+  const std::vector<SpoolFile> files = ScanNotifySpool(application);
+  if (files.empty()) return;
+  ProcessNotifySpoolFiles(files);
+  for (const auto& each : kApplications) {
+    const auto finish = notify::GetRow(each.value).spool.finish;
+    if (finish && IsChosen(application, each)) finish();
+  }
+}
+
+bool IsSpoolApplication(const HString& name) { return FindNamed(kApplications, name.View()); }
+
+HString GetNotifySpoolDirectory() {
+  return notify::MakeSpoolItem().GetDirectoryPath(GetReaderId());
+}
+
+std::vector<SpoolFile> ScanNotifySpool(const HString& application) {
+  const std::string directory = GetNotifySpoolDirectory().GetText();
+  const platform::DirectoryLock lock(directory);
+  if (!lock.IsHeld()) return {};
+  SpoolScan scan(directory, GetReaderId());
+  for (const auto& each : kApplications) {
+    if (IsChosen(application, each)) scan.TakeApplication(each.value);
+  }
+  return scan.Finish();
+}
+
+void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
+  for (const SpoolFile& file : files) {
+    if (file.alert.IsValid()) Dispatch(file.alert, FindEvent(file.event)->action);
+    HUniversalFileItem handled = notify::MakeSpoolItem(file.name);
+    handled.AddUserID(GetReaderId());
+    handled.Append(file.bytes);
+    AddAlertFileToRemove(handled);
+  }
+}
+
+uint32_t GetSpoolFileItemID(const HString& file_name) {
+  constexpr int32_t kItemPart = 2;
+  HStringArray parts;
+  if (parts.AddSplit(file_name, '-') <= kItemPart) return 0;
+  return HValue(parts[kItemPart].SpanIncluding("0123456789")).GetDWord();
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+// How many items wait for the user. Several notifications about one item count once.
+
+enum class NotificationCheck {
+  // No store but "Personal" is opened.
+  kNone,
+  // Each application is asked whether its notifications still hold, and the others are removed. Its
+  // store is only read, and closed again if it was not open before.
+  kValidate,
+};
+
+// The sum over the modules that are there. With `days` above 0, only what was changed since the
+// start of the day that many days ago. It also trims the list, and answers 1000 if that was needed.
+int32_t CountNotifications(NotificationCheck check, int32_t days);
+
+struct NotificationFilter {
+  NotificationCheck check = NotificationCheck::kNone;
+  // The oldest "MTime" that counts.
+  std::optional<int32_t> since{};
+};
+
+// The count of one application; 0 when it has not filled its row.
+int32_t CountLibraryNotifications(const NotificationFilter& filter);
+int32_t CountForumNotifications(const NotificationFilter& filter);
+int32_t CountMessageNotifications(const NotificationFilter& filter);
+int32_t CountReportNotifications(const NotificationFilter& filter);
+int32_t CountProjectNotifications(const NotificationFilter& filter);
+int32_t CountScheduleNotifications(const NotificationFilter& filter);
+int32_t CountPhoneMemoNotifications(const NotificationFilter& filter);
+int32_t CountWorkflowNotifications(const NotificationFilter& filter);

@@ -1,0 +1,173 @@
+#include "apps/notify/notifications/external.h"
+
+#include <algorithm>
+
+#include "apps/notify/notifications/external_settings.h"
+#include "apps/notify/stamps.h"
+#include "apps/notify/storage.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "objectdb/trees/string_maps.h"
+#include "objectdb/trees/time_maps.h"
+#include "server/named_objects.h"
+#include "server/system.h"
+#include "system/personal_logic.h"
+
+using namespace notify;
+
+namespace {
+
+constexpr char kRoot[] = "ExternalNotify";
+constexpr char kEntries[] = "Notifys";
+constexpr char kApplications[] = "Applications";
+// The relations have the same name on both sides.
+constexpr char kByKey[] = "NamedNotifys";
+constexpr char kByTime[] = "NewNotifys";
+constexpr char kOfApplication[] = "AppNewNotifys";
+
+HTarget& GetRoot() { return OpenObject(HPersonalLogic::GetPersonalRoot(), kRoot); }
+HContainerList& GetEntries() { return OpenList(GetRoot(), kEntries); }
+HContainerList& GetOldEntries() { return OpenList(GetRoot(), "OldNotifys"); }
+
+HObject* FindRelation(HObject* owner, const char* name) {
+  HTarget* target = AsTarget(owner);
+  return target ? target->GetRelation(name) : nullptr;
+}
+
+void Require(bool done) {
+  if (!done) throw HServerException(kErrorCannotMakeObject);
+}
+
+HString GetItemOfKey(const HString& unique_id, const HString& url) {
+  return unique_id.IsEmpty() ? url.SpanExcluding("#") : unique_id;
+}
+
+HTarget& TakeEntry() {
+  HContainerList& entries = GetEntries();
+  HObject* entry = GetOldEntries().GetHead();
+  if (entry) {
+    Require(MoveToList(*entry, GetOldEntries(), entries));
+  } else {
+    entry = NewObjectLike(HTarget::kClassName, &entries);
+    Require(entries.Add(entry));
+  }
+  Require(AsTarget(entry));
+  return *AsTarget(entry);
+}
+
+HTarget& OpenApplication(const HString& name) {
+  HObject& applications = OpenMap(GetRoot(), kApplications, HUniqueStringMap::kClassName);
+  if (HTarget* application = FindInMap(&applications, name)) return *application;
+  HTarget* application = AddToMap(applications, name);
+  Require(application);
+  application->SetProperty("Name", name);
+  return *application;
+}
+
+void Unfile(HTarget& entry) {
+  for (const char* relation : {kByKey, kByTime, kOfApplication}) entry.RemoveRelation(relation);
+}
+
+void File(HTarget& entry, const HString& key, const ExternalNotifyData& data) {
+  const HValue arrival = HValue::TimeStamp(data.receive_time);
+  HTarget& application = OpenApplication(data.app_name);
+  Require(AsMap(&OpenTextRelation(GetRoot(), kByKey, kByKey))->Add(key, &entry));
+  Require(AsMap(&OpenTimeRelation(GetRoot(), kByTime, kByTime))->Add(arrival, &entry));
+  Require(
+      AsMap(&OpenTimeRelation(application, kOfApplication, kOfApplication))->Add(arrival, &entry));
+}
+
+void Fill(HTarget& entry, const HString& key, const ExternalNotifyData& data) {
+  entry.RemoveAllProperties();
+  entry.SetProperty("AppName", data.app_name);
+  entry.SetProperty("AppVer", data.app_version);
+  entry.SetProperty("AppUniqueID", data.unique_id);
+  entry.SetProperty("URL", data.url);
+  entry.SetProperty("Name", data.sender);
+  entry.SetProperty("Subject", data.subject);
+  entry.SetProperty("Data", data.data);
+  entry.SetPropertyTimeStamp("CTime", data.time);
+  entry.SetPropertyTimeStamp("MTime", data.time);
+  entry.SetPropertyTimeStamp("RTime", data.receive_time);
+  entry.SetProperty("IconURL", data.icon_url);
+  entry.SetProperty("Delay", data.delay);
+  entry.SetProperty("Key", key);
+}
+
+// The oldest entries that the cleanup may take.
+std::vector<HObject*> ListExpired() {
+  constexpr int32_t kAlwaysKept = 999;
+  constexpr int32_t kMostAtOnce = 10;
+  HObject* by_time = GetRoot().GetRelation(kByTime);
+  const int32_t excess = by_time ? by_time->GetProperty("Count").GetLong() - kAlwaysKept : 0;
+  if (excess <= 0) return {};
+
+  const int64_t midnight = HDateTime(GetCurrentSystem().GetRequestDate(), HTime(0, 0)).GetTime();
+  const int64_t limit = midnight - int64_t{GetNotifySaveDays()} * kSecondsPerDay;
+  std::vector<HObject*> oldest =
+      ListMembers(by_time, static_cast<size_t>(std::min(excess, kMostAtOnce)));
+  std::erase_if(oldest, [limit](HObject* entry) { return GetSeconds(*entry, "RTime") >= limit; });
+  return oldest;
+}
+
+}  // namespace
+
+uint32_t StoreExternalNotify(const ExternalNotifyData& data) {
+  CleanUpExternalNotifys();
+  const HString item = GetItemOfKey(data.unique_id, data.url);
+  Require(!data.app_name.IsEmpty() && !item.IsEmpty());
+  const HString key = data.app_name + "-" + item;
+
+  HTarget* entry = FindNamedNotify(key);
+  if (entry && GetSeconds(*entry, "CTime") >= data.time) return entry->GetOID();
+  if (!entry) entry = &TakeEntry();
+  Unfile(*entry);
+  File(*entry, key, data);
+  Fill(*entry, key, data);
+  return entry->GetOID();
+}
+
+HTarget* FindExternalNotify(uint32_t id) {
+  HCollection* entries = AsCollection(FindPersonal({kRoot, kEntries}));
+  return entries ? AsTarget(entries->GetByOID(id)) : nullptr;
+}
+
+HTarget* FindNamedNotify(const HString& key) {
+  return FindInMap(FindRelation(FindPersonal({kRoot}), kByKey), key);
+}
+
+HTarget* FindNewNotify(int32_t receive_time, int32_t position) {
+  for (HObject* entry : ListMembers(FindRelation(FindPersonal({kRoot}), kByTime))) {
+    if (GetSeconds(*entry, "RTime") == receive_time && position-- == 0) return AsTarget(entry);
+  }
+  return nullptr;
+}
+
+NotifyKeyParts GetNotifyKeyParts(HObject& entry) {
+  const auto text = [&entry](const char* key) { return entry.GetProperty(key).GetString(); };
+  return {text("AppName"), GetItemOfKey(text("AppUniqueID"), text("URL"))};
+}
+
+void RemoveExternalNotify(HTarget& entry) {
+  if (!MoveToList(entry, GetEntries(), GetOldEntries())) throw HServerException(kErrorInternal);
+  Unfile(entry);
+  entry.RemoveAllProperties();
+}
+
+int32_t CleanUpExternalNotifys() {
+  constexpr char kLastTime[] = "CleanUpTime";
+  constexpr int32_t kPauseSeconds = 300;
+  if (GetAge(GetRoot(), kLastTime) < kPauseSeconds) return 0;
+  const std::vector<HObject*> expired = ListExpired();
+  for (HObject* entry : expired) RemoveExternalNotify(*AsTarget(entry));
+  GetRoot().SetProperty(kLastTime, GetNow());
+  return static_cast<int32_t>(expired.size());
+}
+
+std::vector<HObject*> notify::ListExternalNotifys(const HString& application, size_t limit) {
+  if (application.IsEmpty()) {
+    return ListMembersBackward(FindRelation(FindPersonal({kRoot}), kByTime), limit);
+  }
+  HTarget* owner = FindInMap(FindPersonal({kRoot, kApplications}), application);
+  return ListMembersBackward(FindRelation(owner, kOfApplication), limit);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "apps/notify/application_table.h"
+
+// Turns the mention alerts of the spool into notifications. Both handlers deal with every alert.
+
+void SetMentionAlertHandlers(notify::SpoolHandlers& handlers);
+
+// A mention that is known already keeps its creator and moves to the end of the list.
+bool AddNotificationFromAlert(const HInternalAlertData& alert, HProperties& properties);
+// A mention that is not known is passed over.
+bool RemoveNotificationFromAlert(const HInternalAlertData& alert, HProperties& properties);
+
+// Copies the seven lines of a schedule's mention; `kind` is the letter behind the event's id.
+void SetScheduleNotificationProperties(const HInternalAlertData& alert, char kind, HObject& entry);

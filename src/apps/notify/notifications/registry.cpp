@@ -1,0 +1,162 @@
+#include "apps/notify/notifications/registry.h"
+
+#include <algorithm>
+
+#include "apps/notify/notifications/kinds.h"
+#include "apps/notify/stamps.h"
+#include "apps/notify/storage.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "objectdb/trees/number_maps.h"
+#include "objectdb/trees/string_maps.h"
+#include "server/named_objects.h"
+#include "system/personal_logic.h"
+
+using namespace notify;
+
+namespace {
+
+constexpr char kRoot[] = "Mention";
+constexpr char kNotifications[] = "Notifications";
+constexpr char kApplications[] = "Applications";
+constexpr char kLibraries[] = "Libraries";
+constexpr char kUseMap[] = "UseMap";
+// An entry's side of its relations; the third is kRoot, of the key map.
+constexpr char kApplicationOfEntry[] = "Application";
+constexpr char kLibraryOfEntry[] = "Library";
+
+bool StandsByTime(const HString& name) {
+  constexpr std::string_view kInOrderOfArrival[] = {"Divuzizod", "Schedule", "PhoneMemo",
+                                                    "WorkFlow"};
+  return std::ranges::none_of(kInOrderOfArrival,
+                              [&](std::string_view each) { return IsSameName(each, name); });
+}
+
+HContainerList& GetLibraryRelation(HObject& library) {
+  return OpenListRelation(library, "LibraryToNotification", kLibraryOfEntry);
+}
+
+}  // namespace
+
+HTarget& GetMentionObject() { return OpenObject(HPersonalLogic::GetPersonalRoot(), kRoot); }
+
+HContainerList& GetNotificationList() { return OpenList(GetMentionObject(), kNotifications); }
+
+HContainerList& GetOldNotificationList() {
+  return OpenList(GetMentionObject(), "OldNotifications");
+}
+
+HObject& GetNotificationKeyMap(HObject& root) { return OpenTextRelation(root, "KeyMap", kRoot); }
+
+HObject& GetNotificationApplications() {
+  return OpenMap(GetMentionObject(), kApplications, HUniqueStringMap::kClassName);
+}
+
+HObject& GetNotificationLibraries() {
+  return OpenMap(GetMentionObject(), kLibraries, HDWordMap::kClassName);
+}
+
+HTarget* FindNotificationApplication(const HString& name) {
+  return FindInMap(FindPersonal({kRoot, kApplications}), name);
+}
+
+HTarget* CreateNotificationApplication(const HString& name) {
+  HTarget* application = AddToMap(GetNotificationApplications(), name);
+  if (!application) return nullptr;
+  application->SetProperty("Name", name);
+  if (StandsByTime(name)) application->SetProperty(kUseMap, 1);
+  return application;
+}
+
+HObject& GetApplicationNotificationRelation(HObject& application) {
+  if (application.GetProperty(kUseMap).GetLong() == 1) {
+    return OpenTimeRelation(application, "NotificationMap", kApplicationOfEntry);
+  }
+  return OpenListRelation(application, "ApplicationToNotification", kApplicationOfEntry);
+}
+
+HObject* GetNotificationsOfApplication(const HString& name) {
+  HTarget* application = FindNotificationApplication(name);
+  return application ? &GetApplicationNotificationRelation(*application) : nullptr;
+}
+
+bool RegisterNotificationWithApplication(const HString& name, HObject& entry) {
+  HTarget* application = FindNotificationApplication(name);
+  if (!application) application = CreateNotificationApplication(name);
+  if (!application) return false;
+  HObject& relation = GetApplicationNotificationRelation(*application);
+  if (HMap* by_time = AsMap(&relation)) {
+    return by_time->Add(HValue::TimeStamp(GetSeconds(entry, "MTime")), &entry);
+  }
+  return AsCollection(&relation)->Add(&entry);
+}
+
+HTarget* FindNotificationLibrary(uint32_t library) {
+  return FindInMap(FindPersonal({kRoot, kLibraries}), library);
+}
+
+HTarget* CreateNotificationLibrary(uint32_t library) {
+  HTarget* object = AddToMap(GetNotificationLibraries(), library);
+  if (object) object->SetProperty("DID", library);
+  return object;
+}
+
+HObject* GetNotificationsOfLibrary(uint32_t library) {
+  HTarget* object = FindNotificationLibrary(library);
+  return object ? &GetLibraryRelation(*object) : nullptr;
+}
+
+bool RegisterNotificationWithLibrary(uint32_t library, HObject& entry) {
+  HTarget* object = FindNotificationLibrary(library);
+  if (!object) object = CreateNotificationLibrary(library);
+  return object && GetLibraryRelation(*object).Add(&entry);
+}
+
+HTarget& TakeNotificationEntry(HContainerList& list) {
+  HContainerList& old = GetOldNotificationList();
+  const bool is_new = old.IsEmpty();
+  HTarget* entry = AsTarget(is_new ? NewObjectLike(HTarget::kClassName, &list) : old.GetTail());
+  if (!entry || !(is_new ? list.Add(entry) : MoveToList(*entry, old, list))) {
+    throw HServerException(kErrorCannotMakeObject);
+  }
+  return *entry;
+}
+
+void RemoveNotification(HContainerList& list, uint32_t id) {
+  HTarget* entry = AsTarget(list.GetByOID(id));
+  if (!entry || !MoveToList(*entry, list, GetOldNotificationList())) {
+    throw HServerException(kErrorObjectMissing);
+  }
+  entry->RemoveAllProperties();
+  for (const char* relation : {kRoot, kApplicationOfEntry, kLibraryOfEntry}) {
+    entry->RemoveRelation(relation);
+  }
+}
+
+void RemoveWorkflowNotifications(uint32_t workflow) {
+  for (HObject* entry : ListNotifications(Application::kWorkFlow)) {
+    if (entry->GetProperty("WID").GetDWord() != workflow) continue;
+    RemoveNotification(GetNotificationList(), entry->GetOID());
+  }
+}
+
+int32_t TrimNotificationList() {
+  auto* list = dynamic_cast<HContainerList*>(FindPersonal({kRoot, kNotifications}));
+  const int32_t excess = list ? list->GetCount() - kMostNotifications : 0;
+  if (excess <= 0) return 0;
+  for (HObject* entry : ListMembers(list, static_cast<size_t>(excess))) {
+    RemoveNotification(*list, entry->GetOID());
+  }
+  return excess;
+}
+
+char GetNotificationAppCode(const HString& name) {
+  const Kind* kind = FindKind(name.View());
+  return kind ? kind->letter : '\0';
+}
+
+std::vector<HObject*> notify::ListNotifications(Application application, size_t limit) {
+  const Kind* kind = FindKind(application);
+  return ListMembersBackward(kind ? GetNotificationsOfApplication(kind->registry_name) : nullptr,
+                             limit);
+}
