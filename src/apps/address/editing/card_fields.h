@@ -1,0 +1,32 @@
+#pragma once
+
+#include "apps/address/editing/card_form.h"
+
+class HRecord;
+
+// Fills the fields of a card, from a form or from another card, and makes its keys. The indexes are
+// the caller's business.
+//
+// A blank name, reading or required field is HServerException 10204, a name or reading that gives
+// no key 10201. HQXException 14003 for a reading that is none, 14005 for a web address that no link
+// may have, 14002 for a picture that is none.
+namespace AddressLogic {
+
+// With the removals and uploads of the form.
+void SetCompanyFields(HRecord& company, const CardForm& form);
+void SetPersonFields(HRecord& person, const CardForm& form);
+
+// The files of a draft move to the card; those of a stored card are copied. `words` are those of
+// MakeNameKey.
+void CopyCompanyFields(HRecord& company, HRecord& source, const HProperties& words);
+void CopyPersonFields(HRecord& person, HRecord& source);
+
+}  // namespace AddressLogic
+
+namespace address {
+
+// Raise what the setters would for a form without files, and change nothing.
+void CheckCompanyFields(const HProperties& arguments);
+void CheckPersonFields(const HProperties& arguments);
+
+}  // namespace address
