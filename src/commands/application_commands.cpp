@@ -1,9 +1,11 @@
 #include "commands/alert_command.h"
 #include "commands/command.h"
 #include "commands/history_command.h"
+#include "commands/todo_command.h"
 
 void RegisterApplicationCommands() {
   // By the names under which pages ask "Command" for them.
   RegisterCommand<HAlertCommand>("Alert");
   RegisterCommand<HHistoryCommand>("History");
+  RegisterCommand<HToDoCommand>("ToDo");
 }

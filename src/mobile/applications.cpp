@@ -6,6 +6,7 @@
 #include "apps/mailer/mailer.h"
 #include "apps/notify/notify.h"
 #include "apps/objects/users.h"
+#include "apps/todos/todos.h"
 #include "apps/users/user_list.h"
 
 void RegisterApplications() {
@@ -17,11 +18,13 @@ void RegisterApplications() {
   RegisterFiles();
   RegisterComments();
   RegisterAddressBook();
+  RegisterToDos();
 }
 
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
       "Basic",
+      "ToDo",
   };
   return kModules;
 }

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
 #include "foundation/text/string.h"
 #include "objectdb/model/object.h"
 
@@ -11,6 +13,14 @@
 
 // Any view will do.
 inline constexpr HInterfaceKind kAnyView{};
+
+// The object as one of its class.
+template <class T>
+T& RequireClass(HObject* object) {
+  auto* wanted = dynamic_cast<T*>(object);
+  if (!wanted) throw HServerException(kErrorObjectMissing);
+  return *wanted;
+}
 
 // The child of that name, which offers the view. A missing one is made with the given class in the
 // parent's store; without a class it is 501. With the system object as parent the name of a store

@@ -13,7 +13,7 @@ constexpr char kGroups[] = "Groups";
 constexpr char kFolderMap[] = "FolderMap";
 
 HTreeSet& GetSet(const char* name) {
-  return cabinet::Require<HTreeSet>(GetOrCreateObject(
+  return RequireClass<HTreeSet>(GetOrCreateObject(
       &CabinetGetRoot(), name, HInterfaceKind::kCollection, HTreeSet::kClassName));
 }
 
@@ -58,7 +58,7 @@ HSharedFolder& AddHiddenFolder(const HString& name, HSharedFolder& parent) {
 }  // namespace
 
 HTarget& CabinetGetRoot() {
-  return cabinet::Require<HTarget>(GetCurrentSystem().GetObject(cabinet::kStore));
+  return RequireClass<HTarget>(GetCurrentSystem().GetObject(cabinet::kStore));
 }
 
 HTreeSet& CabinetGetFolders() { return GetSet("Folders"); }
@@ -83,7 +83,7 @@ HSharedFolder& CabinetGetFolder(uint32_t folder_id) {
 
 HSharedFolder& CabinetGetFolderIn(HCollection& folders, uint32_t folder_id) {
   if (folder_id == 0) return CabinetGetRootFolder();
-  return cabinet::Require<HSharedFolder>(folders.GetByOID(folder_id));
+  return RequireClass<HSharedFolder>(folders.GetByOID(folder_id));
 }
 
 HSharedFolder& CabinetGetGroupRootFolder(uint32_t group_id) {
@@ -160,7 +160,7 @@ HSharedFolder& NewFolder() {
   HTreeSet& folders = CabinetGetFolders();
   HPersist* folder = NewObjectLike(HSharedFolder::kClassName, &folders);
   if (!folders.Add(folder)) throw HServerException(kErrorInternal);
-  return Require<HSharedFolder>(folder);
+  return RequireClass<HSharedFolder>(folder);
 }
 
 }  // namespace cabinet

@@ -4,8 +4,6 @@
 #include <optional>
 
 #include "apps/files/shared_folder.h"
-#include "foundation/error_codes.h"
-#include "foundation/exception.h"
 
 class HTreeSet;
 
@@ -22,14 +20,6 @@ inline constexpr char kHiddenRoot[] = "HiddenRoot";
 inline constexpr char kFolder[] = "Folder";
 // The hidden application folder whose keyed subfolders hold each user's own attachments.
 inline constexpr char kPersonalFolder[] = "Personal";
-
-// The object as one of its class; HServerException 501 when it is missing or of another.
-template <class T>
-T& Require(HObject* object) {
-  auto* wanted = dynamic_cast<T*>(object);
-  if (!wanted) throw HServerException(kErrorObjectMissing);
-  return *wanted;
-}
 
 // The user who acts; HServerException 10102 when nobody does.
 HTarget& RequireUser();

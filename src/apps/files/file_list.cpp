@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/files/shared_file.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"

@@ -6,6 +6,8 @@
 #include "apps/files/file_list.h"
 #include "apps/files/folders.h"
 #include "apps/files/trash.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
 #include "foundation/logs/operation_log.h"
 #include "objectdb/stores/database.h"
 #include "objectdb/trees/number_maps.h"

@@ -4,6 +4,8 @@
 
 #include "apps/files/logs.h"
 #include "apps/files/subscriptions.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/input.h"

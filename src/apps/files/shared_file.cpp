@@ -5,6 +5,7 @@
 #include "apps/files/errors.h"
 #include "foundation/page_state.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/named_objects.h"
 #include "server/system.h"
 
 namespace {
@@ -40,7 +41,7 @@ HObject* HSharedFile::GetObject(const char* name) {
 HTarget* CabinetFindFile(uint32_t file_id) { return AsTarget(CabinetGetFiles().GetByOID(file_id)); }
 
 HTarget& CabinetGetFile(uint32_t file_id) {
-  return cabinet::Require<HTarget>(CabinetFindFile(file_id));
+  return RequireClass<HTarget>(CabinetFindFile(file_id));
 }
 
 HValue CabinetFileValue(uint32_t file_id) {
@@ -130,7 +131,7 @@ bool IsFileDenied(HTarget& file, AccessLevel level) {
 
 LiveFile GetLiveFile(uint32_t file_id) {
   HTarget& file = CabinetGetFile(file_id);
-  return {file, Require<HSharedFolder>(FindFolderOf(file))};
+  return {file, RequireClass<HSharedFolder>(FindFolderOf(file))};
 }
 
 LiveFile GetFileToChange(uint32_t file_id) {

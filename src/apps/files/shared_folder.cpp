@@ -92,7 +92,7 @@ bool HSharedFolder::IsDenied(AccessLevel level, uint32_t user_id) {
 }
 
 HFileList& HSharedFolder::GetFiles() {
-  return cabinet::Require<HFileList>(
+  return RequireClass<HFileList>(
       GetOrCreateRelation(this, kFiles, kOneToMany, cabinet::kFolder, HFileList::kClassName));
 }
 

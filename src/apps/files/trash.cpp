@@ -46,8 +46,7 @@ void MoveToTrash(const cabinet::LiveFile& live, const HString& comment) {
 
 HTarget& GetRemovalEntry(HTarget& file, HSharedFolder& folder) {
   const HObject* entry = file.GetRelationOfKind(kRemovalEntry, kOneToOne);
-  return cabinet::Require<HTarget>(entry ? cabinet::FindLogEntry(folder, entry->GetOID())
-                                         : nullptr);
+  return RequireClass<HTarget>(entry ? cabinet::FindLogEntry(folder, entry->GetOID()) : nullptr);
 }
 
 }  // namespace
@@ -112,7 +111,7 @@ void CabinetPurgeFileData(HTarget& file, CabinetTrashSize trash_size) {
 }
 
 bool CabinetDeleteFileCompletely(HTarget& file) {
-  HSharedFolder& folder = cabinet::Require<HSharedFolder>(cabinet::FindFolderOf(file));
+  HSharedFolder& folder = RequireClass<HSharedFolder>(cabinet::FindFolderOf(file));
   CabinetNotifySubscribers(file, CabinetNotice::kWithdraw);
   CabinetAdjustFolderSize(folder, CabinetGetFileStoredSize(file), CabinetSizeChange::kSubtract);
   CabinetPurgeFileData(file, CabinetTrashSize::kKeep);
@@ -122,8 +121,8 @@ bool CabinetDeleteFileCompletely(HTarget& file) {
 namespace cabinet {
 
 HContainerList& GetTrash() {
-  return Require<HContainerList>(GetOrCreateRelation(&CabinetGetRoot(), "Trush", kOneToMany,
-                                                     kFolder, HRelationList::kClassName));
+  return RequireClass<HContainerList>(GetOrCreateRelation(&CabinetGetRoot(), "Trush", kOneToMany,
+                                                          kFolder, HRelationList::kClassName));
 }
 
 void PurgeExpiredTrash() {

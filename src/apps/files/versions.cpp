@@ -7,6 +7,7 @@
 #include "apps/files/size_limits.h"
 #include "apps/files/sizes.h"
 #include "foundation/files/image_file.h"
+#include "server/named_objects.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
 
@@ -85,7 +86,7 @@ void CabinetRollbackFile(uint32_t file_id, uint32_t entry_id, const HString& gro
   const cabinet::LiveFile live = cabinet::GetFileToChange(file_id);
   HTarget& file = live.file;
   CheckNoOtherEditor(live);
-  HTarget& source = cabinet::Require<HTarget>(cabinet::FindLogEntry(file, entry_id));
+  HTarget& source = RequireClass<HTarget>(cabinet::FindLogEntry(file, entry_id));
   if (source.GetProperty(cabinet::kLogIsKept).GetLong() != 1) {
     throw HQXException(cabinet::kErrorVersionNotKept);
   }

@@ -1,0 +1,81 @@
+#include "apps/todos/open_list.h"
+
+#include <algorithm>
+
+#include "apps/todos/todo.h"
+#include "foundation/exception.h"
+#include "foundation/values/named_table.h"
+#include "objectdb/stores/database.h"
+
+HValue HToDoRelation::GetProperty(const char* name) {
+  if (!name || !IsSameName(name, "GetCount")) return HValue();
+  return static_cast<int32_t>(Choose().size());
+}
+
+void HToDoRelation::SetProperty(const char* name, const HValue& value) {
+  using List = HToDoRelation;
+  static constexpr Named<void (*)(List&, const HValue&)> kSetters[] = {
+      {"Sort",
+       [](List& l, const HValue& v) { l.order_ = todos::FindOrder(v.View()).value_or(l.order_); }},
+      {"SearchText",
+       [](List& l, const HValue& v) {
+         l.search_.SetSearchText(v.GetString());
+         l.search_.ParseSearchText();
+       }},
+      {"SetDate", [](List& l, const HValue& v) { l.due_day_ = v.GetDate(); }},
+      {"Condition", [](List& l, const HValue& v) { l.has_condition_ = v.GetLong() != 0; }},
+      {"Finish", [](List& l, const HValue& v) { l.wants_finished_ = v.GetLong() != 0; }},
+      {"Position", [](List& l, const HValue& v) { l.position_ = v.GetLong(); }},
+      {"EnableRows", [](List& l, const HValue& v) { l.has_row_limit_ = v.GetLong() != 0; }},
+      {"Rows", [](List& l, const HValue& v) { l.rows_ = v.GetLong(); }},
+  };
+  if (const auto* set = FindNamed(kSetters, name)) return (*set)(*this, value);
+  if (!filter_.Set(name, value)) HRelationList::SetProperty(name, value);
+}
+
+HObject* HToDoRelation::GetObject(const char* name) {
+  return name && IsSameName(name, "SearchItems") ? &search_.GetSearchItems() : nullptr;
+}
+
+HIterator* HToDoRelation::GetIterator() {
+  const std::vector<HObject*> chosen = Choose();
+  walk_.resize(chosen.size());
+  std::ranges::transform(chosen, walk_.begin(), &HObject::GetOID);
+  if (IsReverse()) std::ranges::reverse(walk_);
+  next_ = 0;
+  return this;
+}
+
+bool HToDoRelation::HasNext() {
+  while (next_ < walk_.size() && !GetDatabase()->GetObject(walk_[next_])) ++next_;
+  return next_ < walk_.size();
+}
+
+HObject* HToDoRelation::Next() {
+  if (!HasNext()) throw HInvalidArgumentException();
+  return GetDatabase()->GetObject(walk_[next_++]);
+}
+
+bool HToDoRelation::Accepts(HObject& item) {
+  const HDate due = item.GetProperty(HToDoItem::kLimitDate).GetDate();
+  const bool is_finished = !item.GetProperty(HToDoItem::kFinish).IsEmpty();
+  return !item.GetProperty(HToDoItem::kName).IsEmpty() &&
+         (!has_condition_ || is_finished == wants_finished_) &&
+         (!due_day_.IsValid() || due == due_day_) && filter_.AcceptsDay(due) &&
+         filter_.AcceptsCategoryAndPriority(item) &&
+         (search_.GetSearchText().IsEmpty() || search_.Match(&item));
+}
+
+std::vector<HObject*> HToDoRelation::Choose() {
+  std::vector<HObject*> chosen;
+  for (HListWalk all(this); HObject* item = all.Next();) {
+    if (Accepts(*item)) chosen.push_back(item);
+    if (has_row_limit_ && rows_ > 0 && std::ssize(chosen) == rows_) break;
+  }
+  todos::Sort(chosen, order_);
+  if (has_condition_) {
+    const auto skipped = std::clamp<ptrdiff_t>(position_, 0, std::ssize(chosen));
+    chosen.erase(chosen.begin(), chosen.begin() + skipped);
+  }
+  return chosen;
+}
