@@ -21,7 +21,7 @@ HObject* GetReports(uint32_t company_id) {
 }  // namespace
 
 bool AddCardReport(uint32_t company_id, const HDate& date, uint32_t report_id) {
-  if (!date.IsValid()) throw HServerException(address::kErrorBadDate);
+  if (!date.IsValid()) throw HServerException(kErrorBadDate);
   HObject* reports = GetReports(company_id);
   if (!reports) return false;
   HPersist* link = NewObjectLike(HTarget::kClassName, reports);

@@ -2,13 +2,10 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 // What the address book refuses.
 namespace address {
-
-// HServerException.
-inline constexpr int32_t kErrorBadValue = 10201;  // no key comes of a name; an unknown kind of item
-inline constexpr int32_t kErrorBlankText = 10204;
-inline constexpr int32_t kErrorBadDate = 10401;
 
 // HQXException.
 inline constexpr int32_t kErrorCardNotReadable = 15101;

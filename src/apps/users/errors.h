@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 // What the administration of users and groups refuses. The address book has the same rules for
 // readings and web addresses.
 namespace users {
@@ -10,7 +12,6 @@ namespace users {
 inline constexpr int32_t kErrorNotAMember = 10103;
 inline constexpr int32_t kErrorNotAnAdministrator = 10104;
 inline constexpr int32_t kErrorWrongPassword = 10202;
-inline constexpr int32_t kErrorBlankText = 10204;
 
 // HQXException.
 inline constexpr int32_t kErrorNotAReading = 14003;

@@ -116,7 +116,7 @@ int32_t ImportGroupRow(const HStringList& row) {
     if (position) column = row.GetNext(position);
   }
   const auto& [id, name, reading, mail, url, tel, fax] = columns;
-  if (IsBlankText(name)) return users::kErrorBlankText;
+  if (IsBlankText(name)) return kErrorBlankText;
   if (!IsPhoneticReading(reading)) return users::kErrorNotAReading;
   if (!HSystemLogic::IsAllowedURLScheme(url, false)) return users::kErrorSchemeNotAllowed;
 
