@@ -65,5 +65,6 @@ class Company {
 void MakeCompany(const std::string& directory, bool with_markup);
 
 void AddPeople(Company& company);
+void AddNotifications(const Company& company);
 
 }  // namespace sample
