@@ -2,13 +2,25 @@
 
 // Errors that keep the service from starting or going on.
 
-#include <stdexcept>
+#include <exception>
+#include <string>
+#include <utility>
 
-struct XN_Exception : std::runtime_error {
-  using runtime_error::runtime_error;
+class XN_Exception : public std::exception {
+ public:
+  explicit XN_Exception(std::string message) : message_(std::move(message)) {}
+
+  const char* what() const noexcept override { return message_.c_str(); }
+  // Replaces the message; it is cut after 4095 bytes.
+  [[gnu::format(printf, 2, 3)]] void formatMessage(const char* format, ...);
+
+ private:
+  std::string message_;
 };
 
 // The configuration is missing or says too little.
-struct XN_ExceptionIniError : XN_Exception {
-  using XN_Exception::XN_Exception;
+class XN_ExceptionIniError : public XN_Exception {
+ public:
+  explicit XN_ExceptionIniError(std::string message = "error inifile.")
+      : XN_Exception(std::move(message)) {}
 };

@@ -202,3 +202,9 @@ std::optional<IniFile> LoadIniFile(const std::string& path) {
   if (platform::ReadWholeFile(path, contents)) return std::nullopt;
   return Parse(contents);
 }
+
+bool ReadIniSections(const std::string& path, IniFile::Sections& sections) {
+  const std::optional<IniFile> file = LoadIniFile(path);
+  if (file) sections = file->sections();
+  return file.has_value();
+}

@@ -25,6 +25,7 @@ struct IniValue : std::variant<std::monostate, bool, std::int64_t, std::string> 
 class IniFile {
  public:
   using Keys = std::map<std::string, IniValue>;
+  using Sections = std::map<std::string, Keys>;
 
   // Nothing for a missing key.
   IniValue getValue(const std::string& section, const std::string& key) const;
@@ -36,18 +37,31 @@ class IniFile {
                          std::int32_t otherwise = 0) const;  // a larger one becomes the limit
   bool getBool(const std::string& section, const std::string& key, bool otherwise = false) const;
 
+  // These make the section and the key as needed.
   void setValue(const std::string& section, const std::string& key, IniValue value);
+  void setString(const std::string& section, const std::string& key, const std::string& text) {
+    setValue(section, key, text);
+  }
+  void setNumber(const std::string& section, const std::string& key, std::int32_t number) {
+    setValue(section, key, std::int64_t{number});
+  }
+  void setBool(const std::string& section, const std::string& key, bool truth) {
+    setValue(section, key, truth);
+  }
 
   // Keys before the first header are in the section without a name.
-  const std::map<std::string, Keys>& sections() const { return sections_; }
+  const Sections& sections() const { return sections_; }
 
   // All sections with the type of each value, for people.
   std::string dump() const;
 
  private:
-  std::map<std::string, Keys> sections_;
+  Sections sections_;
 };
 
 // Nothing when the file cannot be read. A syntax error ends the reading: what stands before it
 // counts.
 std::optional<IniFile> LoadIniFile(const std::string& path);
+
+// The same into a map, in the place of what it held; false when the file cannot be read.
+bool ReadIniSections(const std::string& path, IniFile::Sections& sections);

@@ -85,7 +85,7 @@ bool HasServiceManager() {
 bool WriteService(const std::string& name) {
   const std::string unit = UnitName(name);
   if (!HasServiceManager()) return false;
-  if (platform::IsFile(UnitPath(unit))) return Fail("The service already exists.");
+  if (ServiceExists(name)) return Fail("The service already exists.");
 
   const std::string base_directory =
       LoadIniFile(XN_System::getIniPath()).value_or(IniFile()).getString("Chronod", "basedir");
@@ -105,7 +105,7 @@ bool WriteService(const std::string& name) {
 bool RemoveService(const std::string& name) {
   const std::string unit = UnitName(name);
   if (!HasServiceManager()) return false;
-  if (!platform::IsFile(UnitPath(unit))) return Fail("The service doesn't exist.");
+  if (!ServiceExists(name)) return Fail("The service doesn't exist.");
   if (RunSystemctl({"--quiet", "is-active", unit}))
     return Fail("Service Running. Don't uninstall service.");
   if (!RunSystemctl({"disable", unit})) return Fail("Could not delete service.");
@@ -142,6 +142,8 @@ std::string DescribeService(const std::string& name, const std::string& program,
          "[Install]\n"
          "WantedBy=multi-user.target\n";
 }
+
+bool ServiceExists(const std::string& name) { return platform::IsFile(UnitPath(UnitName(name))); }
 
 bool InstallService() {
   const std::optional<std::string> name = CheckedServiceName();

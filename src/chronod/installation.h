@@ -10,5 +10,6 @@
 std::string DescribeService(const std::string& name, const std::string& program,
                             const std::string& base_directory, unsigned user);
 
+bool ServiceExists(const std::string& name);
 bool InstallService();
 bool UninstallService();

@@ -20,6 +20,8 @@ std::string FormatTime(const char* format) {
   return {text, std::strftime(text, sizeof text, format, &now)};
 }
 
+enum class Rotation { kWhenDue, kNever };
+
 class Log {
  public:
   explicit Log(const XN_Logger::Settings& settings) : settings_(settings) {}
@@ -30,10 +32,10 @@ class Log {
                                         .append = true});
   }
 
-  void Write(int level, const char* message) {
+  void Write(int level, Rotation rotation, const char* message) {
     constexpr const char* kLevels[] = {"[C]", "[E]", "[W]", "[N]", "[I]"};
     if (level > settings_.threshold || !file_.IsOpen()) return;
-    Rotate();
+    if (rotation == Rotation::kWhenDue) Rotate();
     const std::string line = FormatTime("%y/%m/%d %H:%M:%S") + "  [" +
                              std::to_string(platform::ProcessId()) + "] " + kLevels[level] + ": " +
                              message + "\n";
@@ -78,6 +80,21 @@ class Log {
 std::mutex lock;
 std::unique_ptr<Log> current;
 
+void WriteLine(int level, Rotation rotation, const char* format, std::va_list arguments) {
+  const std::lock_guard guard(lock);
+  if (!current) return;
+  std::va_list again;
+  va_copy(again, arguments);
+  std::vector<char> message(std::vsnprintf(nullptr, 0, format, arguments) + 1);
+  std::vsnprintf(message.data(), message.size(), format, again);
+  va_end(again);
+  try {
+    current->Write(level, rotation, message.data());
+  } catch (const std::system_error&) {
+    // A full disk must not end the jobs.
+  }
+}
+
 }  // namespace
 
 bool XN_Logger::open(const Settings& settings) {
@@ -96,20 +113,17 @@ void XN_Logger::close() {
 }
 
 void XN_Logger::printMessage(int level, const char* format, ...) {
-  const std::lock_guard guard(lock);
-  if (!current) return;
-  std::va_list arguments, again;
+  std::va_list arguments;
   va_start(arguments, format);
-  va_copy(again, arguments);
-  std::vector<char> message(std::vsnprintf(nullptr, 0, format, arguments) + 1);
-  std::vsnprintf(message.data(), message.size(), format, again);
-  va_end(again);
+  WriteLine(level, Rotation::kWhenDue, format, arguments);
   va_end(arguments);
-  try {
-    current->Write(level, message.data());
-  } catch (const std::system_error&) {
-    // A full disk must not end the jobs.
-  }
+}
+
+void XN_Logger::printMessageWithoutRotation(int level, const char* format, ...) {
+  std::va_list arguments;
+  va_start(arguments, format);
+  WriteLine(level, Rotation::kNever, format, arguments);
+  va_end(arguments);
 }
 
 void XN_Logger::printHexDump(int level, const void* bytes, std::size_t length) {

@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr int32_t kHttpPort = 80;
 constexpr const char* kCutMark = "…";
 constexpr const char* kIdeographicSpace = "\u3000";
 
@@ -119,3 +120,26 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
 }  // namespace
 
 HMobileStringCommand::HMobileStringCommand() : HCommandBase(kMethods) {}
+
+HValue HMobileStringCommand::MakeURL(const HArgs& arguments) {
+  if (arguments.GetCount() < 3) return HValue();
+  HString url = "http://" + arguments[0].GetString();
+  if (const int32_t port = arguments[1].GetLong(); port != kHttpPort) url.AppendFormat(":%ld", port);
+  return url + arguments[2].GetString() + arguments[3].GetString();
+}
+
+HValue HMobileStringCommand::SplitURL(const HArgs& arguments) {
+  if (arguments.IsEmpty()) return HValue();
+  HString url = arguments[0].GetString();
+  if (const int32_t scheme = url.Find("://"); scheme >= 0) url = url.MidFrom(scheme + 3);
+  const HString server = url.SpanExcluding("/");
+  const HString host = server.SpanExcluding(":");
+  const HString port = server.MidFrom(host.GetLength() + 1);
+  const HString rest = url.MidFrom(server.GetLength());
+  const int32_t file = rest.SpanExcluding("?").ReverseFindChar('/') + 1;
+  SetRequestValue("URLHOST", host);
+  SetRequestValue("URLPORT", port.IsEmpty() ? kHttpPort : HValue(port).GetLong());
+  SetRequestValue("URLPATH", rest.IsEmpty() ? HString("/") : rest.Left(file));
+  SetRequestValue("URLFILE", rest.MidFrom(file));
+  return HValue();
+}

@@ -20,4 +20,12 @@
 class HMobileStringCommand : public HCommandBase {
  public:
   HMobileStringCommand();
+
+  // These two take arguments as the methods do, but pages cannot call them.
+  //
+  // From host, port, path and perhaps a file: "http://host:8080/path/file"; port 80 is left out.
+  static HValue MakeURL(const HArgs& arguments);
+  // Sets the request's values "URLHOST", "URLPORT", "URLPATH" and "URLFILE" to the parts of such an
+  // address. The path has its "/" at both ends.
+  static HValue SplitURL(const HArgs& arguments);
 };

@@ -119,3 +119,22 @@ std::string CharsetEncoder::EncodeHead(std::string_view& text, size_t limit) con
   text.remove_prefix(fitting);
   return head;
 }
+
+bool ConvertTextChunk(const CharsetEncoder* encoder, CByteBuffer* out, int32_t limit,
+                      std::string_view& text) {
+  const CharsetEncoder utf8;
+  if (!encoder) encoder = &utf8;
+  const size_t most = limit < 0 ? INT32_MAX : static_cast<size_t>(limit);
+  std::string_view rest = text;
+  const std::string bytes = encoder->EncodeHead(rest, most);
+  if (bytes.size() > most) return true;  // not even the first character fits
+  if (out) *out += bytes;
+  const std::string_view taken = text.substr(0, text.size() - rest.size());
+  text.remove_prefix(taken.size());
+  return encoder->CanEncode(taken);
+}
+
+const char* StrStrNoCase(const char* text, const char* pattern) {
+  const int position = text && pattern ? FindNoCaseAscii(text, pattern) : -1;
+  return position < 0 ? nullptr : text + position;
+}

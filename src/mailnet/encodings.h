@@ -25,6 +25,15 @@ void DecodePercent(CByteBuffer& out, std::string_view text);
 // charset the bytes are taken for UTF-8.
 bool AppendAsUtf8(CByteBuffer& out, std::string_view charset, std::string_view bytes);
 
+// The converter library's name for the charset of a mail that is read.
+inline const char* MapCharsetToConverterName(const char* name) {
+  return CharsetToConverterName(name);
+}
+
+// Where the pattern first occurs in the text, whatever the case of ASCII letters; null for nowhere
+// and for no text.
+const char* StrStrNoCase(const char* text, const char* pattern);
+
 // Writes UTF-8 text in the charset of a mail, whole or cut into pieces that stand for themselves.
 class CharsetEncoder {
  public:
@@ -45,3 +54,9 @@ class CharsetEncoder {
   HString name_;
   HConverter converter_;  // null for UTF-8
 };
+
+// Takes from the text as many whole characters as `limit` bytes of the charset hold, all for a
+// negative limit, and appends them to `out` if there is one. Without an encoder they stay UTF-8.
+// False when the charset lacks one of them.
+bool ConvertTextChunk(const CharsetEncoder* encoder, CByteBuffer* out, int32_t limit,
+                      std::string_view& text);

@@ -152,7 +152,7 @@ void ParseDecodedAddress(std::string_view text, HString& name, HString& address)
     escaped += c;
   }
   name = escaped;
-  NormalizeUtf8(name, kNfc);
+  NormalizeUnicodeText(name, kNfc);
 }
 
 std::optional<MailAddressEntry> MailAddressEntry::ReadFrom(std::string_view& list) {
@@ -219,3 +219,5 @@ bool IsLocalAddress(const HString& text) {
 void DropLocalAddresses(std::vector<MailAddressEntry>& entries) {
   std::erase_if(entries, [](const auto& entry) { return IsLocalAddress(entry.GetText()); });
 }
+
+void NormalizeUnicodeText(HString& text, int32_t mode) { NormalizeUtf8(text, mode); }

@@ -51,3 +51,6 @@ int32_t SplitMailAddressList(std::string_view text, HStringList& list, bool full
 bool IsLocalAddress(const HString& text);
 // Takes out the entries that would.
 void DropLocalAddresses(std::vector<MailAddressEntry>& entries);
+
+// Normalises a text in place; the modes are those of NormalizeUtf8.
+void NormalizeUnicodeText(HString& text, int32_t mode);

@@ -10,6 +10,8 @@ class HQXModules : public HObject {
 
   // False for an unknown name.
   static bool IsModuleAvailable(const char* name);
+  // Phones have no other switch for a module than that.
+  static bool IsModuleEnabled(const char* name) { return IsModuleAvailable(name); }
   // Asked for each module that is there; null accepts all.
   static void SetFilter(bool (*filter)(const char* name));
 };

@@ -82,4 +82,12 @@ TEST_F(Logger, WithoutARotationSizeTheFileGoesOn) {
   EXPECT_EQ(Names().size(), 1u);
 }
 
+TEST_F(Logger, CanWriteWithoutBeginningANewFile) {
+  ASSERT_TRUE(XN_Logger::open({.path = directory_ + "/chronod.log", .rotate_size = 1}));
+  XN_Logger::printMessage(XN_Logger::kNotice, "first");
+  XN_Logger::printMessageWithoutRotation(XN_Logger::kNotice, "second");
+  EXPECT_EQ(Names().size(), 1u);
+  EXPECT_NE(Contents().find("second"), std::string::npos);
+}
+
 }  // namespace

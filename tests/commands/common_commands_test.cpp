@@ -4,6 +4,7 @@
 #include "objectdb/model/class_registry.h"
 #include "server/arguments.h"
 #include "server/system.h"
+#include "commands/mobile_string_command.h"
 
 namespace {
 
@@ -145,6 +146,17 @@ TEST_F(CommonCommands, HelpPagesWithListsAndValues) {
   }
   EXPECT_EQ(Text(Call("Util", "GetPrevYear", {HDate(2016, 2, 29)})), "da.2015.2.28");
   EXPECT_EQ(Text(Call("Util", "ValueType", {HValue(static_cast<HObject*>(&system_))})), "pointer");
+}
+
+TEST_F(CommonCommands, AnAddressIsSplitAndPutTogetherAgain) {
+  for (auto [url, parts] : {std::pair{"http://example.jp/", "example.jp 80 / "},
+                            {"http://example.jp:8080/a/b.cgi?c=d/e", "example.jp 8080 /a/ b.cgi?c=d/e"}}) {
+    HMobileStringCommand::SplitURL({url});
+    const HArgs split = {request_.GetValue("URLHOST"), request_.GetValue("URLPORT"),
+                         request_.GetValue("URLPATH"), request_.GetValue("URLFILE")};
+    EXPECT_EQ(Sent("URLHOST") + " " + Sent("URLPORT") + " " + Sent("URLPATH") + " " + Sent("URLFILE"), parts);
+    EXPECT_EQ(Text(HMobileStringCommand::MakeURL(split)), url);
+  }
 }
 
 }  // namespace

@@ -94,4 +94,28 @@ TEST(ExifOrientation, IsFoundBehindOtherSegments) {
     EXPECT_EQ(GetExifOrientation((start + exif + big).substr(0, length)), 0) << length;
 }
 
+TEST(TextChunks, HoldWholeCharactersWithinTheLimit) {
+  const CharsetEncoder shift_jis("Shift_JIS");
+  const struct {
+    const CharsetEncoder* encoder;
+    int32_t limit;
+    std::string bytes, rest;
+  } cases[] = {
+      {nullptr, 5, "あ", "いé"},
+      {nullptr, 2, "", "あいé"},
+      {nullptr, -1, "あいé", ""},
+      {&shift_jis, 4, "\x82\xA0\x82\xA2", "é"},
+  };
+  for (const auto& test : cases) {
+    std::string_view text = "あいé";
+    CByteBuffer bytes;
+    EXPECT_TRUE(ConvertTextChunk(test.encoder, &bytes, test.limit, text));
+    EXPECT_EQ(bytes, test.bytes);
+    EXPECT_EQ(text, test.rest);
+  }
+  std::string_view foreign = "한";
+  EXPECT_FALSE(ConvertTextChunk(&shift_jis, nullptr, -1, foreign));
+  EXPECT_STREQ(StrStrNoCase("a; BOUNDARY=b", "boundary"), "BOUNDARY=b");
+}
+
 }  // namespace
