@@ -15,7 +15,8 @@
 namespace {
 
 // In their order.
-const std::vector<std::string> kStores = {"Calendar", "Forum", "Address", "Report", "DB", "Cabinet"};
+const std::vector<std::string> kStores = {"Calendar", "Forum", "Address",
+                                          "Report",   "DB",    "Cabinet"};
 
 constexpr char kWorkPage[] = R"(% for Step in Math.Range(1, Steps)
 %   if ["Writes" & Step]
@@ -34,8 +35,8 @@ done
 struct Load {
   int users;
   int requests_each;
-  size_t stores;          // among which a request chooses
-  size_t steps;           // how many of them it opens
+  size_t stores;           // among which a request chooses
+  size_t steps;            // how many of them it opens
   unsigned write_percent;  // of these
   bool is_ordered;
 };
@@ -52,7 +53,8 @@ std::string MakeQuery(const Load& load, std::mt19937& random, int& writes) {
   std::ostringstream query;
   query << "p=work&Steps=" << steps.size();
   for (int number = 1; const auto& [store, is_written] : steps) {
-    query << "&Store" << number << '=' << kStores[store] << "&Writes" << number << '=' << is_written;
+    query << "&Store" << number << '=' << kStores[store] << "&Writes" << number << '='
+          << is_written;
     writes += is_written;
     ++number;
   }
@@ -81,12 +83,14 @@ void Stores(benchmark::State& state, const Load& load) {
   double lost = 0, failed = 0, slowest = 0;
   for (int user = 0; user < load.users; ++user) {
     double writes = 0, own_failed = load.requests_each, own_slowest = 0;
-    std::istringstream(site.Read("result" + std::to_string(user))) >> writes >> own_failed >> own_slowest;
+    std::istringstream(site.Read("result" + std::to_string(user))) >> writes >> own_failed >>
+        own_slowest;
     lost += writes;
     failed += own_failed;
     slowest = std::max(slowest, own_slowest);
   }
-  for (const std::string& store : kStores) lost -= std::stod(site.Run("{{ " + store + ".Number + 0 }}"));
+  for (const std::string& store : kStores)
+    lost -= std::stod(site.Run("{{ " + store + ".Number + 0 }}"));
   state.SetItemsProcessed(load.users * load.requests_each);
   state.counters.insert({{"failed", failed}, {"lost", lost}, {"slowest_ms", slowest}});
 }
@@ -96,9 +100,19 @@ void Once(benchmark::internal::Benchmark* run) {
 }
 
 constexpr Load MixedLoad(bool is_ordered) {
-  return {.users = 12, .requests_each = 150, .stores = 6, .steps = 3, .write_percent = 15, .is_ordered = is_ordered};
+  return {.users = 12,
+          .requests_each = 150,
+          .stores = 6,
+          .steps = 3,
+          .write_percent = 15,
+          .is_ordered = is_ordered};
 }
-constexpr Load kWriters = {.users = 30, .requests_each = 30, .stores = 1, .steps = 1, .write_percent = 100, .is_ordered = true};
+constexpr Load kWriters = {.users = 30,
+                           .requests_each = 30,
+                           .stores = 1,
+                           .steps = 1,
+                           .write_percent = 100,
+                           .is_ordered = true};
 
 BENCHMARK_CAPTURE(Stores, InOneOrder, MixedLoad(true))->Apply(Once);
 BENCHMARK_CAPTURE(Stores, InAnyOrder, MixedLoad(false))->Apply(Once);

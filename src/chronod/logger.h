@@ -24,7 +24,8 @@ class XN_Logger {
 
   [[gnu::format(printf, 2, 3)]] static void printMessage(int level, const char* format, ...);
   // The same into the present file, however large that is.
-  [[gnu::format(printf, 2, 3)]] static void printMessageWithoutRotation(int level, const char* format, ...);
+  [[gnu::format(printf, 2, 3)]] static void printMessageWithoutRotation(int level,
+                                                                        const char* format, ...);
 
   // 16 bytes a line, as numbers and as text.
   static void printHexDump(int level, const void* bytes, std::size_t length);

@@ -124,7 +124,8 @@ HMobileStringCommand::HMobileStringCommand() : HCommandBase(kMethods) {}
 HValue HMobileStringCommand::MakeURL(const HArgs& arguments) {
   if (arguments.GetCount() < 3) return HValue();
   HString url = "http://" + arguments[0].GetString();
-  if (const int32_t port = arguments[1].GetLong(); port != kHttpPort) url.AppendFormat(":%ld", port);
+  if (const int32_t port = arguments[1].GetLong(); port != kHttpPort)
+    url.AppendFormat(":%ld", port);
   return url + arguments[2].GetString() + arguments[3].GetString();
 }
 

@@ -128,7 +128,14 @@ std::string_view DropLineEnd(std::string_view text) {
 void CMIMEEntity::Load(std::string text) {
   *this = CMIMEEntity();
   buffer_ = std::make_shared<const std::string>(std::move(text));
+  part_count_ = std::make_shared<size_t>(0);
   SetText(*buffer_);
+}
+
+void CMIMEEntity::Attach(std::string buffer, size_t start, size_t length) {
+  Load(std::move(buffer));
+  const std::string_view rest = text_.substr(std::min(start, text_.size()));
+  SetText(rest.substr(0, length ? length : rest.find('\0')));
 }
 
 void CMIMEEntity::SetText(std::string_view text) {
@@ -283,10 +290,12 @@ std::vector<CMIMEEntity> CMIMEEntity::Split() const {
 
   DelimiterScanner scanner(GetBody(), boundary);
   // What comes before the first delimiter is for readers without MIME.
-  for (bool more = scanner.Next(); more && !scanner.IsLast() && parts.size() < kMaxParts;) {
+  for (bool more = scanner.Next(); more && !scanner.IsLast() && *part_count_ < kMaxParts;) {
     more = scanner.Next();
     CMIMEEntity& part = parts.emplace_back();
     part.buffer_ = buffer_;
+    part.part_count_ = part_count_;
+    ++*part_count_;
     part.depth_ = depth_ + 1;
     part.SetText(scanner.GetTextBefore());
   }

@@ -20,8 +20,12 @@ class CMIMEEntity {
   // Takes over the text of a mail: header, empty line and body. Without an empty line all of it is
   // body.
   void Load(std::string text);
+  // The same for a text that begins at `start` in the buffer. A length of 0 reaches to the next NUL
+  // or the end.
+  void Attach(std::string buffer, size_t start, size_t length = 0);
 
   std::string_view GetText() const { return text_; }
+  void AppendText(CByteBuffer& out) const { out += text_; }
   std::string_view GetHeaderText() const { return text_.substr(0, header_length_); }
   std::string_view GetBody() const { return text_.substr(header_length_); }
 
@@ -72,6 +76,8 @@ class CMIMEEntity {
   std::optional<HString> GetExtendedParameter(std::string_view value, std::string_view name);
 
   std::shared_ptr<const std::string> buffer_;
+  // How many parts the whole mail has been split into so far.
+  std::shared_ptr<size_t> part_count_;
   std::string_view text_;
   size_t header_length_ = 0;
   std::string preview_;

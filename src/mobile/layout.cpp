@@ -45,13 +45,10 @@ HValue GetTimeString(const HArgs& arguments) {
 
 // In bold it is markup, which pages write as it is: only then are the texts escaped here.
 HValue GetUserString(const HArgs& arguments) {
-  HString name = arguments[0].GetString();
-  HString secondary = arguments[1].GetString();
+  HString name = EscapeHtmlText(arguments[0].GetString());
+  const HString secondary = EscapeHtmlText(arguments[1].GetString());
   if (arguments.GetCount() < 2 || name.IsEmpty()) return HValue();
-  if (IsSet(arguments[2])) {
-    name = HString::Formatted("<b>%s</b>", EscapeHtmlText(name));
-    secondary = EscapeHtmlText(secondary);
-  }
+  if (IsSet(arguments[2])) name = HString::Formatted("<b>%s</b>", name);
   return secondary.IsEmpty() ? name : HString::Formatted("%s （%s）", name, secondary);
 }
 

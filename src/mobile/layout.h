@@ -9,7 +9,7 @@
 //   GetCarrier                            (a property) the carrier of the phone, such as "au"
 //   Tarvex, TarvexSup                     (properties) the maker's name
 //   GetTimeString(moment, short)          answers "2019/5/1 9:05"; short: what differs from now
-//   GetUserString(name, secondary, bold)  answers "name （secondary）"; with bold as markup
+//   GetUserString(name, secondary, bold)  answers "name （secondary）" as markup
 //   OptionGroup("Creator", name)          options for the groups that the user belongs to
 //   GetFirstGroupID()                     answers the group whose data the user sees first
 //   DateField(name, value, empty, first_year, last_year, markup, attributes)

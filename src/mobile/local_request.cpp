@@ -40,7 +40,7 @@ class LocalServer : public HMobileServer {
   explicit LocalServer(const LocalRequest& request) : directory_(request.directory) {
     SetMethod(request.method);
     LoadSettings();
-    PrepareTransactionDatabase(GetDataDirectory() + "/transaction", GetTempDirectory());
+    PrepareTransactionDatabase(GetTransactionDirectory(), GetTempDirectory());
     GetSystem().SetLoginUser(request.user_id);
   }
 

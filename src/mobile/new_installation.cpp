@@ -30,8 +30,6 @@ namespace {
 constexpr const char* kDirectories[] = {
     "xn5/data/chronod/dynamic",
     "xn5/data/log",
-    "xn5/file",
-    "xn5/log",
     "xn5/module",
     "xn5/page/chronod/hourly",
     "xn5/page/chronod/daily",
@@ -43,7 +41,8 @@ constexpr const char* kDirectories[] = {
     "xn5/res",
     "xn5/thumbnail",
 };
-constexpr const char* kPrivateDirectories[] = {"xn5/session", "xn5/tmp", "xn5/token", "xn5p"};
+constexpr const char* kPrivateDirectories[] = {"xn5/data", "xn5/file",  "xn5/log", "xn5/session",
+                                               "xn5/tmp",  "xn5/token", "xn5p"};
 
 // The named objects of the main store with their classes.
 constexpr std::pair<const char*, const char*> kMainObjects[] = {
@@ -61,7 +60,11 @@ constexpr const char* kApplicationStores[] = {"Calendar", "Message", "Forum",  "
 
 void MakeDirectories(const HString& root) {
   for (const char* directory : kDirectories) fs::create_directories((root + directory).GetText());
-  for (const char* directory : kPrivateDirectories) MakePrivateDirectory(root + directory);
+  for (const char* directory : kPrivateDirectories) {
+    const fs::path path = (root + directory).GetText();
+    fs::create_directories(path);
+    fs::permissions(path, fs::perms::owner_all);
+  }
   for (const char* module : GetBuiltModules()) {
     const std::string marker = (root + "xn5/module/" + module).GetText();
     if (const auto error = platform::WriteWholeFile(marker, "")) throw std::system_error(error);

@@ -198,9 +198,7 @@ HValue Contains(const HArgs& arguments) {
 }
 
 HValue SetNotice(const HArgs& arguments) {
-  if (HSession* session = GetCurrentSystem().GetSession()) {
-    session->GetValues().SetProperty(kNotice, arguments[0].GetString());
-  }
+  SetPageNotice(arguments[0].GetString());
   return HValue();
 }
 
@@ -284,4 +282,10 @@ HPageKit::HPageKit() : HCommandBase(kMethods) {}
 void HPageKit::KeepSentForm() {
   sent_form.clear();
   for (const HProperty& argument : HCGIArgs::GetInstance()) sent_form.push_back(argument);
+}
+
+void SetPageNotice(const HString& text) {
+  if (HSession* session = GetCurrentSystem().GetSession()) {
+    session->GetValues().SetProperty(kNotice, text);
+  }
 }

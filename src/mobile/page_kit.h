@@ -30,3 +30,6 @@ class HPageKit : public HCommandBase {
   // Keeps the arguments as they were sent, before pages and commands change them.
   static void KeepSentForm();
 };
+
+// Leaves a line in the session, which the next page says.
+void SetPageNotice(const HString& text);

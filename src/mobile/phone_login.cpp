@@ -4,6 +4,7 @@
 #include "foundation/exception.h"
 #include "foundation/logs/operation_log.h"
 #include "mobile/mobile_system.h"
+#include "mobile/page_kit.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/stores/sqlite_database.h"
@@ -13,6 +14,7 @@
 #include "server/login_tokens.h"
 #include "server/named_objects.h"
 #include "server/resources.h"
+#include "server/server.h"
 #include "system/smart_logic.h"
 #include "system/system_hooks.h"
 #include "system/system_logic.h"
@@ -39,6 +41,9 @@ constexpr const char* kLoginCommand = "_LoginCommand";
 constexpr const char* kSwitchPage = "_SwitchPage";
 // How he did: "Cancel" or "Update".
 constexpr const char* kPasswordResult = "UserPasswordResult";
+
+constexpr const char* kFormDropped =
+    "ログインし直したため、送信した内容は保存されていません。もう一度お試しください。";
 
 // 0 when tokens are switched off.
 int32_t GetTokenDays() {
@@ -101,6 +106,12 @@ bool HMobileSystem::OnAutoLoginMissing() {
   const uint32_t user_id = GetTokenStore().ReadToken(token);
   if (user_id == 0 || !LoginByUserId(user_id)) return false;
   RequireSession().GetValues().SetProperty(kLoginCommand, "_Login");
+  // Any site can make a browser post a form with its cookies; only the session proves our own.
+  if (HServer& server = GetCurrentServer(); server.IsPost()) {
+    server.DropForm();
+    SetSessionCookie(RequireSession().GetId());
+    SetPageNotice(kFormDropped);
+  }
   return true;
 }
 
@@ -119,8 +130,11 @@ void HMobileSystem::CheckLoginAllowed(HTarget& user) {
 
 void HMobileSystem::OnLoginFormDone(bool success) {
   if (!success) return;
-  const char* command = HCGIArgs::GetInstance().Has("_Login") ? "_Login" : "_Update";
-  RequireSession().GetValues().SetProperty(kLoginCommand, command);
+  HTarget& values = RequireSession().GetValues();
+  // What is due after a log-in stays due, such as the change of an expired password.
+  const bool is_login = HCGIArgs::GetInstance().Has("_Login") ||
+                        values.GetProperty(kLoginCommand).GetString() == "_Login";
+  values.SetProperty(kLoginCommand, is_login ? "_Login" : "_Update");
 }
 
 void HMobileSystem::OnLogout() {

@@ -264,10 +264,17 @@ void PageCompiler::And() {
   Emit(Operation::kTruth, true);
 }
 
+// Whatever an expression nests comes through here.
 void PageCompiler::Not() {
-  if (!tokens_.TakeWord("not")) return Compare();
-  Not();
-  Emit(Operation::kTruth, false);
+  constexpr int32_t kMaxNesting = 100;
+  if (++nesting_ > kMaxNesting) Fail("the expression is nested too deeply");
+  if (tokens_.TakeWord("not")) {
+    Not();
+    Emit(Operation::kTruth, false);
+  } else {
+    Compare();
+  }
+  --nesting_;
 }
 
 void PageCompiler::Compare() {

@@ -149,7 +149,14 @@ void HAnswer::Send(int32_t status, bool with_body) {
 
 // The head names what the text is written in: a charset that nobody knows here is no choice.
 void HAnswer::OpenCharset() {
-  if (!IsSameName(charset_.View(), "UTF-8")) converter_ = OpenConverter(charset_);
+  if (IsSameName(charset_.View(), "ISO-2022-JP")) {
+    // The converter that reads mail knows escapes that browsers do not. They would take the bytes
+    // behind one for ASCII: quotation marks and angle brackets.
+    converter_ = OpenConverter("ISO_2022,locale=ja,version=0");
+    references_ = true;
+  } else if (!IsSameName(charset_.View(), "UTF-8")) {
+    converter_ = OpenConverter(charset_);
+  }
   if (!converter_) charset_ = "UTF-8";
 }
 

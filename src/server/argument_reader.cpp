@@ -9,7 +9,6 @@
 #include "foundation/text/charset.h"
 #include "foundation/text/text_functions.h"
 #include "server/arguments.h"
-#include "server/multipart_reader.h"
 #include "server/request.h"
 #include "server/uploads.h"
 
@@ -78,12 +77,13 @@ void HArgumentReader::ReadRequest(bool with_body) {
   AddBodyFields(std::move(body));
 }
 
-std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view form) const {
+std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view form) {
   std::vector<Field> fields;
   while (!form.empty()) {
     const std::string_view pair = form.substr(0, form.find('&'));
     form.remove_prefix(std::min(form.size(), pair.size() + 1));
     if (pair.empty()) continue;
+    limits_.TakeField();
     const size_t equals = std::min(pair.size(), pair.find('='));
     Field field{pair.substr(0, equals), pair.substr(std::min(pair.size(), equals + 1))};
     UrlDecodeInPlace(field.name);
@@ -93,17 +93,18 @@ std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view 
   return fields;
 }
 
-std::vector<HArgumentReader::Field> HArgumentReader::ReadBody() const {
+std::vector<HArgumentReader::Field> HArgumentReader::ReadBody() {
   HRequestBody body(GetContentLength());
   const HString type = GetRequestVariable("CONTENT_TYPE");
   std::vector<Field> fields;
   if (type.CompareNoCase("multipart/form-data", 19) == 0) {
-    HMultiPartReader reader(body, type);
+    HMultiPartReader reader(body, type, limits_);
     reader.Read([&fields](HString name, HString text) {
       fields.push_back({std::move(name), std::move(text)});
     });
     return fields;
   }
+  limits_.TakeText(static_cast<size_t>(GetContentLength()));
   return SplitForm(body.ReadAll());
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/text/string.h"
 #include "foundation/values/arrays.h"
 #include "foundation/values/properties.h"
+#include "server/multipart_reader.h"
 
 // Reads the arguments of the request into HCGIArgs and its files into HMultiPart.
 //
@@ -18,12 +19,13 @@ class HArgumentReader {
  public:
   // Gives an argument its value.
   using SetText = std::function<void(HProperty& argument, const HString& text)>;
-  explicit HArgumentReader(SetText set_text) : set_text_(std::move(set_text)) {}
+  HArgumentReader(SetText set_text, const FormLimits& limits)
+      : set_text_(std::move(set_text)), limits_(limits) {}
 
   // "name=value"; a word without "=" is the name of the value 1, and an empty value is left out.
   void ReadCommandLine(int argument_count, char** arguments);
-  // The address's arguments, then the body's. HServerException 10601 for a body that is too large,
-  // ends early or cannot be understood.
+  // The address's arguments, then the body's. HServerException 10601 for a form beyond the limits,
+  // and for a body that ends early or cannot be understood.
   void ReadRequest(bool with_body);
 
  private:
@@ -32,12 +34,13 @@ class HArgumentReader {
     HString text;  // the bytes as they were sent
   };
 
-  std::vector<Field> SplitForm(std::string_view form) const;
-  std::vector<Field> ReadBody() const;
+  std::vector<Field> SplitForm(std::string_view form);
+  std::vector<Field> ReadBody();
   void AddAddressFields(std::vector<Field> fields);
   void AddBodyFields(std::vector<Field> fields);
   void Add(const Field& field);
 
   SetText set_text_;
+  FormLimits limits_;
   HString charset_;  // as the request names it
 };

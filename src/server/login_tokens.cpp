@@ -62,12 +62,7 @@ bool HTokenStore::WriteToken(const HString& token, uint32_t user_id) const {
   HString path;
   if (!GetTokenPath(token, path)) return false;
   MakePrivateDirectory(GetTokenDirectory());
-  HFile file;
-  if (!file.Open(path, kFileWrite | kFileCreate | kFileNew | kFileBinary)) return false;
-  const std::string text = std::to_string(user_id);
-  file.Write(text.data(), static_cast<int32_t>(text.size()));
-  file.Close();
-  return true;
+  return !platform::CreatePrivateFile(path.GetText(), std::to_string(user_id));
 }
 
 void HTokenStore::Purge() const {

@@ -1,6 +1,7 @@
 #include "server/multipart_reader.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "foundation/exception.h"
 #include "server/header_lines.h"
@@ -10,7 +11,18 @@ namespace {
 constexpr int32_t kBodyRefused = 10601;
 constexpr size_t kMaxPartHead = 65536;
 
+void Take(int32_t& rest, size_t amount) {
+  if (std::cmp_less(rest, amount)) throw HServerException(kBodyRefused);
+  rest -= static_cast<int32_t>(amount);
+}
+
 }  // namespace
+
+void FormLimits::TakeText(size_t bytes) { Take(text_bytes, bytes); }
+
+void FormLimits::TakeField() { Take(fields, 1); }
+
+void FormLimits::TakeFile() { Take(files, 1); }
 
 int32_t HRequestBody::Read(char* buffer, int32_t size) {
   size = std::min(size, rest_);
@@ -29,7 +41,9 @@ std::string HRequestBody::ReadAll() {
   return text;
 }
 
-HMultiPartReader::HMultiPartReader(HRequestBody& body, const HString& content_type) : body_(body) {
+HMultiPartReader::HMultiPartReader(HRequestBody& body, const HString& content_type,
+                                   FormLimits& limits)
+    : body_(body), limits_(limits) {
   HString boundary;
   if (!GetHeaderParameter(content_type.View(), "boundary", boundary) || boundary.IsEmpty()) {
     throw HServerException(kBodyRefused);
@@ -66,7 +80,10 @@ void HMultiPartReader::ReadUntil(std::string_view delimiter, const AddBytes& add
 
 std::string HMultiPartReader::ReadText(std::string_view delimiter) {
   std::string text;
-  ReadUntil(delimiter, [&text](std::string_view bytes) { text += bytes; });
+  ReadUntil(delimiter, [&](std::string_view bytes) {
+    limits_.TakeText(bytes.size());
+    text += bytes;
+  });
   return text;
 }
 
@@ -81,6 +98,8 @@ void HMultiPartReader::Read(const AddText& add_text) {
       head += bytes;
       if (head.size() > kMaxPartHead) throw HServerException(kBodyRefused);
     });
+    limits_.TakeField();
+    limits_.TakeText(head.size());
     const std::string_view disposition = FindHeaderLine(head, "Content-Disposition");
     HString name;
     HString file_name;
@@ -92,6 +111,7 @@ void HMultiPartReader::Read(const AddText& add_text) {
     HFileItem& item = HMultiPart::GetInstance().AddFile(
         name, file_name, HString(FindHeaderLine(head, "Content-Type")));
     ReadUntil(delimiter_, [&item](std::string_view bytes) { item.Append(bytes); });
+    if (!item.IsBlank()) limits_.TakeFile();
     HMultiPart::GetInstance().FinishFile();
   }
   // What follows the last delimiter is nobody's, but the web server wants it read.

@@ -8,6 +8,18 @@
 #include "foundation/text/string.h"
 #include "server/uploads.h"
 
+// How much a form may still send. It is read before anybody has logged in.
+struct FormLimits {
+  int32_t text_bytes = 0;
+  int32_t fields = 0;
+  int32_t files = 0;
+
+  // These raise HServerException 10601 when it is used up.
+  void TakeText(size_t bytes);
+  void TakeField();
+  void TakeFile();
+};
+
 // The body of the request, read in blocks. It never reads beyond the announced length.
 // HServerException 10601 when the body ends before that.
 class HRequestBody {
@@ -26,11 +38,11 @@ class HRequestBody {
 // that memory does not grow with an upload.
 class HMultiPartReader {
  public:
-  HMultiPartReader(HRequestBody& body, const HString& content_type);
+  HMultiPartReader(HRequestBody& body, const HString& content_type, FormLimits& limits);
 
   using AddText = std::function<void(HString name, HString text)>;
   // Files become members of HMultiPart; a file field that was left blank is passed over.
-  // HServerException 10601 for a form that is malformed or cut off.
+  // HServerException 10601 for a form that is malformed, cut off or beyond the limits.
   void Read(const AddText& add_text);
 
  private:
@@ -42,6 +54,7 @@ class HMultiPartReader {
   bool Fill();
 
   HRequestBody& body_;
+  FormLimits& limits_;
   std::string delimiter_;
   std::string buffer_;
 };

@@ -20,6 +20,10 @@ bool MakePathByIds(HString& path, const char* area, uint32_t id, uint32_t second
 
 HString GetDataDirectory() { return GetUserPath("xn5/data"); }
 
+HString GetSessionDirectory() { return GetUserPath("xn5/session"); }
+
+HString GetTransactionDirectory() { return GetUserPath("xn5/data/transaction"); }
+
 HString GetTempDirectory() { return GetUserPath("xn5/tmp"); }
 
 HString GetThumbnailDirectory() { return GetUserPath("xn5/thumbnail"); }

@@ -10,6 +10,8 @@
 // Folders below the user directory, without "/" at the end. GetFileDirectory, the folder of stored
 // files, stands with the file steps.
 HString GetDataDirectory();
+HString GetSessionDirectory();
+HString GetTransactionDirectory();
 HString GetTempDirectory();
 HString GetThumbnailDirectory();
 

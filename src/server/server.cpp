@@ -9,6 +9,7 @@
 #include "foundation/files/config_file.h"
 #include "foundation/files/directory.h"
 #include "foundation/files/file.h"
+#include "foundation/logs/error_log.h"
 #include "foundation/logs/log.h"
 #include "foundation/logs/operation_log.h"
 #include "foundation/page_restart.h"
@@ -18,12 +19,15 @@
 #include "objectdb/stores/transaction_connection.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
+#include "platform/random.h"
+#include "platform/termination.h"
 #include "server/answer.h"
 #include "server/argument_reader.h"
 #include "server/arguments.h"
 #include "server/paths.h"
 #include "server/response.h"
 #include "server/server_context.h"
+#include "server/sweep.h"
 #include "server/system.h"
 #include "server/thrown.h"
 #include "server/uploads.h"
@@ -31,6 +35,7 @@
 namespace {
 
 constexpr int32_t kMaxPageSwitches = 4;
+constexpr uint64_t kRequestsPerSweep = 1000;
 constexpr int32_t kPageMissing = 302;
 constexpr int32_t kUploadRefused = 10302;
 constexpr int32_t kLastOwnError = 9999;  // above begin those of the applications
@@ -88,10 +93,13 @@ void SetPageRunner(const PageRunner& runner) { page_runner = runner; }
 void HServer::Run(int argument_count, char** arguments) {
   // A visitor who goes away must not end the process before it has cleaned up.
   std::signal(SIGPIPE, SIG_IGN);
+  platform::CleanUpOnTermination();
   HServerContext context(*this);
   try {
-    if (Accept()) Serve(argument_count, arguments);
+    const bool is_accepted = Accept();
+    if (is_accepted) Serve(argument_count, arguments);
     SendAnswer();
+    if (is_accepted && platform::RandomNumber() % kRequestsPerSweep == 0) SweepOldFiles();
   } catch (...) {
     ReportFailure(HThrown(std::current_exception()));
   }
@@ -135,7 +143,8 @@ void HServer::Serve(int argument_count, char** arguments) {
 }
 
 bool HServer::Prepare(int argument_count, char** arguments) {
-  PrepareTransactionDatabase(GetDataDirectory() + "/transaction", GetTempDirectory());
+  PrepareTransactionDatabase(GetTransactionDirectory(), GetTempDirectory());
+  SetLogContext();
   ParseRequest(argument_count, arguments);
   SetLogContext();
   HAnswer& answer = HAnswer::GetInstance();
@@ -215,13 +224,23 @@ void HServer::Restart() {
 }
 
 void HServer::ParseRequest(int argument_count, char** arguments) {
+  const HGeneralServer& server = GetCurrentGeneralServer();
   HArgumentReader reader(
-      [this](HProperty& argument, const HString& text) { SetArgumentText(argument, text); });
+      [this](HProperty& argument, const HString& text) { SetArgumentText(argument, text); },
+      {.text_bytes = server.GetLimit("FormTextSize"),
+       .fields = server.GetLimit("FormFieldCount"),
+       .files = server.GetLimit("FormFileCount")});
   if (IsCommandLine()) {
     reader.ReadCommandLine(argument_count, arguments);
   } else {
     reader.ReadRequest(IsPost());
   }
+}
+
+void HServer::DropForm() {
+  method_ = RequestMethod::kGet;
+  HCGIArgs::GetInstance().Assign(HProperties());
+  HMultiPart::GetInstance().RemoveAll();
 }
 
 void HServer::SetArgumentText(HProperty& argument, const HString& text) {
@@ -297,6 +316,7 @@ void HServer::ReportFailure(const HThrown& thrown) {
     if (!part.IsEmpty()) message += ": " + std::string(part.View());
   }
   OnError(message);
+  if (IsHosted()) WriteJsonErrorLog(thrown.code, message);
 }
 
 // From here on nothing of the request is saved.
@@ -413,8 +433,9 @@ void HServer::SetLogContext() {
   constexpr const char* kMethodNames[] = {"", "POST", "GET", "HEAD"};
   const HString page =
       page_.IsEmpty() ? HCGIArgs::GetInstance().GetValue("page").GetString() : page_;
-  LogSetContext(GetCurrentSystem().GetRequestTime(),
-                GetSetting("Server", "HostedDomain").GetString(),
+  HString domain = IsHosted() ? GetRequestVariable("HTTP_X_KELDAN_DOMAIN") : HString();
+  if (domain.IsEmpty()) domain = GetSetting("Server", "HostedDomain").GetString();
+  LogSetContext(GetCurrentSystem().GetRequestTime(), domain,
                 kMethodNames[static_cast<int32_t>(method_)], page);
 }
 

@@ -33,6 +33,8 @@ class HServer {
   RequestMethod GetMethod() const { return method_; }
   bool IsCommandLine() const { return method_ == RequestMethod::kCommandLine; }
   bool IsPost() const { return method_ == RequestMethod::kPost; }
+  // Goes on as a GET without arguments, so that nothing of a form is carried out.
+  void DropForm();
   // One installation that serves many tenants: other error answers, no operation log.
   bool IsHosted() const;
 

@@ -19,27 +19,12 @@ namespace {
 constexpr int32_t kIdDigits = 40;
 constexpr int32_t kBusySeconds = 10;
 
-HString GetSessionDirectory() { return GetCurrentServer().GetUserDirectory() + "xn5/session"; }
-
 HString GetSessionPath(const HString& id) { return GetSessionDirectory() + "/" + id.GetText(); }
 
 bool HasExpired(const HString& path) {
   const auto status = platform::GetStatus(path.GetText());
   return status && status->modified + GetCurrentGeneralServer().GetLimit("SessionExpires") <
                        platform::Now().seconds;
-}
-
-// Every new session clears away the expired ones whose ids begin alike, so that nobody has to go
-// through all of them.
-void RemoveExpiredLike(const HString& id) {
-  std::vector<platform::DirectoryEntry> entries;
-  platform::ListDirectory(GetSessionDirectory().GetText(), entries);
-  for (const auto& entry : entries) {
-    if (!entry.is_directory && entry.name.starts_with(id.Left(2).View()) &&
-        HasExpired(entry.path)) {
-      platform::RemoveFile(entry.path);
-    }
-  }
 }
 
 }  // namespace
@@ -80,7 +65,6 @@ std::unique_ptr<HSession> HSession::Create() {
   const HString id = platform::RandomHex(kIdDigits / 2);
   auto store = std::make_unique<HOdbDatabase>();
   if (!store->Create(GetSessionPath(id), HDatabase::kReadWrite)) throw HServerException(101);
-  RemoveExpiredLike(id);
   return std::unique_ptr<HSession>(new HSession(id, std::move(store)));
 }
 

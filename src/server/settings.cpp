@@ -27,6 +27,9 @@ constexpr Named<Limit> kLimits[] = {
     {"ReportCount", {kUpperLimit, 500000}},
     {"WorkFlowCount", {kUpperLimit, 500000}},
     {"DivuzizodTaskDatabaseCount", {kUpperLimit, 150}},
+    {"FormTextSize", {kUpperLimit, 8 << 20}},  // in bytes as they are sent, without uploads
+    {"FormFieldCount", {kUpperLimit, 10000}},
+    {"FormFileCount", {kUpperLimit, 100}},
     {"MAKE_INDEX_UNIT", {"Limit", 1000}},
     {"SessionExpires", {kServer, 86400}},
     {"MailSendAndReceiveMaxSize", {kServer, 0}},  // in megabytes, "10M"

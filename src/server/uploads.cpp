@@ -61,7 +61,7 @@ HFileItem& HMultiPart::AddFile(const HString& name, const HString& file_name, co
 void HMultiPart::FinishFile() {
   HFileItem& item = items_.GetTailPosition()->element;
   item.file.Close();
-  if (item.file_name.IsEmpty() && item.size == 0) items_.RemoveAt(items_.GetTailPosition());
+  if (item.IsBlank()) items_.RemoveAt(items_.GetTailPosition());
 }
 
 void HMultiPart::RemoveAll() {

@@ -26,6 +26,8 @@ struct HFileItem : HFileItemHead {
   void SetFileName(const HString& sent);
   const HString& GetFileName() const { return file_name; }
   uint32_t GetSize() const { return size; }
+  // Whether it stands for a field in which no file was chosen.
+  bool IsBlank() const { return file_name.IsEmpty() && size == 0; }
   void Append(std::string_view bytes);
 };
 

@@ -10,6 +10,7 @@
 #include "server/response.h"
 #include "server/server.h"
 #include "system/general_system.h"
+#include "system/revoked_tokens.h"
 #include "system/secrets.h"
 
 namespace {
@@ -201,7 +202,7 @@ int32_t HGeneralSystem::ChangePassword(HTarget& user, const HString& password,
   // Whoever is logged in with the old password is not any more; only this session goes on.
   HString token;
   GetCookieValue(kLoginTokenCookie, token);
-  GetTokenStore().RemoveTokensOfUser(user.GetOID(), token);
+  RevokeTokensOfUser(user.GetOID(), token);
   if (&user == GetLoginUser()) StartLoginSession(hash, true, true);
   return 1;
 }

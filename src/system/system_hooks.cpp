@@ -1,6 +1,7 @@
 #include "system/system_hooks.h"
 
 #include "system/presence.h"
+#include "system/revoked_tokens.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ CommitQueue GetMarkerQueue() {
 SystemHooks MakeOwnHooks() {
   SystemHooks hooks;
   hooks.commit_queues = {GetMarkerQueue<HTimeCardStatusFileManager>(),
-                         GetMarkerQueue<HWhereStatusFileManager>()};
+                         GetMarkerQueue<HWhereStatusFileManager>(), GetRevokedTokensQueue()};
   return hooks;
 }
 

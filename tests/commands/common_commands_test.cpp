@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "commands/command.h"
+#include "commands/mobile_string_command.h"
 #include "objectdb/model/class_registry.h"
 #include "server/arguments.h"
 #include "server/system.h"
-#include "commands/mobile_string_command.h"
 
 namespace {
 
@@ -149,12 +149,15 @@ TEST_F(CommonCommands, HelpPagesWithListsAndValues) {
 }
 
 TEST_F(CommonCommands, AnAddressIsSplitAndPutTogetherAgain) {
-  for (auto [url, parts] : {std::pair{"http://example.jp/", "example.jp 80 / "},
-                            {"http://example.jp:8080/a/b.cgi?c=d/e", "example.jp 8080 /a/ b.cgi?c=d/e"}}) {
+  for (auto [url, parts] :
+       {std::pair{"http://example.jp/", "example.jp 80 / "},
+        {"http://example.jp:8080/a/b.cgi?c=d/e", "example.jp 8080 /a/ b.cgi?c=d/e"}}) {
     HMobileStringCommand::SplitURL({url});
     const HArgs split = {request_.GetValue("URLHOST"), request_.GetValue("URLPORT"),
                          request_.GetValue("URLPATH"), request_.GetValue("URLFILE")};
-    EXPECT_EQ(Sent("URLHOST") + " " + Sent("URLPORT") + " " + Sent("URLPATH") + " " + Sent("URLFILE"), parts);
+    EXPECT_EQ(
+        Sent("URLHOST") + " " + Sent("URLPORT") + " " + Sent("URLPATH") + " " + Sent("URLFILE"),
+        parts);
     EXPECT_EQ(Text(HMobileStringCommand::MakeURL(split)), url);
   }
 }

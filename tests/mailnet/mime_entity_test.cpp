@@ -239,4 +239,26 @@ TEST(MimeEntity, HandsOutParametersAsTheyWereSent) {
   EXPECT_FALSE(mail.GetHeaderParameter("Content-Disposition", "filename", &position));
 }
 
+TEST(MimeEntity, CountsPartsForTheWholeMail) {
+  const auto multipart = [](const std::string& boundary, const std::string& part) {
+    std::string text = "Content-Type: multipart/mixed; boundary=" + boundary + "\r\n\r\n";
+    for (int i = 0; i < 200; ++i) text += "--" + boundary + "\r\n" + part + "\r\n";
+    return text;
+  };
+  CMIMEEntity mail;
+  mail.Load(multipart("outer", multipart("inner", "")));
+  size_t count = mail.GetParts().size();
+  for (CMIMEEntity& part : mail.GetParts()) count += part.GetParts().size();
+  EXPECT_EQ(count, 10000u);
+}
+
+TEST(MimeEntity, TakesAMailOutOfTheMiddleOfABuffer) {
+  CMIMEEntity mail;
+  mail.Attach("+OK\r\nSubject: a\r\n\r\nb.\r\n", 5, 15);
+  CByteBuffer text = ">";
+  mail.AppendText(text);
+  EXPECT_EQ(text, ">Subject: a\r\n\r\nb");
+  EXPECT_EQ(mail.GetBody(), "b");
+}
+
 }  // namespace

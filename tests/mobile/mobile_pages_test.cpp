@@ -66,6 +66,7 @@ TEST(PhoneLayout, WritesDatesNamesAndLinks) {
       {"{{ x.GetTimeString(far, 1) }}{{ x.GetTimeString(\"soon\") }}", "2040/5/2 8:05"},
       {"{{ x.DateValue(Today, \"ymdjp\") }}{{ x.DateValue(Nothing, \"ymdjp\") }}", "2024年6月1日"},
       {"{{ x.GetUserString(\"A\", \"B\") }}{{ x.GetUserString(\"A\", \"\") }}", "A （B）A"},
+      {"{{= x.GetUserString(Login.Name, Login.Name) }}", "山&lt;田 （山&lt;田）"},
       {"{{= x.GetUserString(Login.Name, \"\", 1) }}", "<b>山&lt;田</b>"},
       {"{{ x.OptionGroup(\"creator\", \"HQ\") }}",
        "<option>Sales &amp; Co</option>\n<option selected>HQ</option>\n"},

@@ -73,6 +73,40 @@ TEST(LoginToken, LogsInOnceAndIsReplaced) {
   EXPECT_TRUE(thief.Get().Shows("name=\"_Login\""));
 }
 
+TEST(LoginToken, LogsInButCarriesOutNoForm) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  phone.session.clear();  // a form of another site has none
+  const Answer answer =
+      phone.Post("p=vsPW&Change=1&Current=secret-1&Password=secret-new&Retype=secret-new");
+  EXPECT_TRUE(answer.Shows("Taro") && answer.Shows("保存されていません")) << answer.page;
+  EXPECT_TRUE(Phone(site).LogIn("taro", "secret-1").Shows("Taro"));
+}
+
+TEST(LoginToken, GoesOnlyWithAChangeOfPasswordThatHolds) {
+  const Installation site;
+  Phone phone(site), other(site);
+  phone.LogIn("taro", "secret-1");
+  other.LogIn("taro", "secret-1");
+  site.Write("debug.ini", "[Debug]\nThrowPoint=Commit\nThrowException=403\n");
+  EXPECT_EQ(phone.Post("p=vsPW&Change=1&Current=secret-1&Password=new&Retype=new").error, 403);
+  EXPECT_EQ(site.CountFiles("xn5/token"), 2u);
+}
+
+TEST(PhoneLogin, LeavesNothingThatOtherAccountsCanRead) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  const std::string names[] = {"data", "file", "log", "session/" + phone.session,
+                               "token/" + phone.cookies[kToken]};
+  for (const std::string& name : names) {
+    const fs::perms open = fs::perms::group_all | fs::perms::others_all;
+    EXPECT_EQ(fs::status(site.GetPath() + "xn5/" + name).permissions() & open, fs::perms::none)
+        << name;
+  }
+}
+
 TEST(LoginToken, LivesThreeDaysFromItsLastUseUnlessSetOtherwise) {
   const Installation site;
   Phone phone(site);
@@ -152,6 +186,13 @@ TEST_F(PasswordRules, AnExpiredPasswordOpensNoPageButItsOwn) {
   EXPECT_TRUE(phone_.Post(Change("secret-1", "secret-new")).Shows("変更しました"));
   EXPECT_TRUE(phone_.Get().Shows("Taro"));
   EXPECT_TRUE(Phone(site_).LogIn("taro", "secret-1").Shows(kUnknownUser));
+}
+
+TEST_F(PasswordRules, AnUpdateDoesNotGetPastAnExpiredPassword) {
+  GoToDay(31);
+  phone_.Send("POST", "p=Login&_Login=1&_Name=taro&Password=secret-1");
+  phone_.Send("POST", "p=Login&_Update=1");
+  EXPECT_TRUE(phone_.Get().Shows("期限切れ"));
 }
 
 TEST_F(PasswordRules, AnAlertCanBePutOff) {

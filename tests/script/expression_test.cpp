@@ -225,3 +225,9 @@ TEST(Expression, CutsAndJoinsTextsBetweenCharacters) {
       {"String.StrLen() & String.Unknown(1)", ""},
   });
 }
+
+TEST(Expression, IsRefusedWhenItNestsWithoutEnd) {
+  const Site site;
+  site.Run("{{ " + std::string(100000, '(') + " }}");
+  EXPECT_NE(site.GetFailure().find("nested too deeply"), std::string::npos);
+}

@@ -102,7 +102,8 @@ Answer Phone::Receive(RunningProgram program) {
     cookies[name] = FindBetween(cookie, "=", ";");
     if (cookie.find("1970") != std::string::npos) cookies.erase(name);
   }
-  const std::string next = FindBetween(answer.page + answer.GetHead("Location"), "?a=", "&\"");
+  std::string next = FindBetween(answer.page + answer.GetHead("Location"), "?a=", "&\"");
+  if (next.empty()) next = FindBetween(answer.page, "name=\"a\" value=\"", "\"");
   if (!next.empty()) session = next;
   return answer;
 }

@@ -31,7 +31,7 @@ struct SentFile {
 };
 
 // A phone with its browser, served by the real program: it keeps cookies, follows redirects, and
-// takes the session from the links of the last page.
+// takes the session from the links or forms of the last page.
 class Phone {
  public:
   explicit Phone(const Installation& installation, std::string user_agent = "")

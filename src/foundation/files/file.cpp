@@ -11,6 +11,7 @@
 #include "foundation/text/charset.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
+#include "platform/termination.h"
 
 namespace {
 
@@ -418,15 +419,25 @@ HUploadTempFile& HUploadTempFile::operator=(HUploadTempFile&& other) noexcept {
   return *this;
 }
 
+namespace {
+
+void RemoveUpload(const HString& path) {
+  RemoveFile(path);
+  platform::ForgetForTermination(path.GetText());
+}
+
+}  // namespace
+
 HUploadTempFile::~HUploadTempFile() {
-  if (!temp_path_.IsEmpty()) RemoveFile(temp_path_);
+  if (!temp_path_.IsEmpty()) RemoveUpload(temp_path_);
 }
 
 bool HUploadTempFile::Open(const HString& directory, int32_t flags, HFileException* error) {
   // The file outlives Close: what removes it is this object's end, or its next file.
-  if (!IsOpen() && !temp_path_.IsEmpty()) RemoveFile(std::exchange(temp_path_, HString()));
+  if (!IsOpen() && !temp_path_.IsEmpty()) RemoveUpload(std::exchange(temp_path_, HString()));
   if (!HTempFile::Open(directory, flags & ~kFileRemoveOnClose, error)) return false;
   temp_path_ = path_;
+  platform::RemoveOnTermination(temp_path_.GetText());
   return true;
 }
 
@@ -439,6 +450,7 @@ bool HUploadTempFile::MoveTo(const HString& target, bool keep_target) {
   }
   if (!MoveFileReplace(temp_path_, target, keep_target)) return false;
   ForbidRestart();
+  platform::ForgetForTermination(temp_path_.GetText());
   temp_path_ = HString();
   return true;
 }

@@ -1,15 +1,20 @@
 #include "foundation/logs/error_log.h"
 
+#include <picojson.h>
+
 #include <algorithm>
 #include <string_view>
 
 #include "foundation/files/directory.h"
 #include "foundation/files/file.h"
+#include "foundation/logs/log.h"
 #include "foundation/request_context.h"
+#include "foundation/text/charset.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/date_time.h"
 #include "foundation/values/lists.h"
 #include "platform/clock.h"
+#include "platform/file_system.h"
 
 namespace {
 
@@ -31,6 +36,11 @@ void RemoveOldCopies(std::string_view base, std::string_view extension, int32_t 
   for (; copies.GetCount() > kept; copies.RemoveAt(copies.GetHeadPosition())) {
     RemoveFile(copies.GetAt(copies.GetHeadPosition()));
   }
+}
+
+picojson::value ToJson(HString text) {
+  EnsureUtf8(text);
+  return picojson::value(std::string(text.View()));
 }
 
 }  // namespace
@@ -79,4 +89,33 @@ bool WriteErrorLog(const HString& message) {
   file.Write(line.GetText(), line.GetLength());
   file.Commit();
   return true;
+}
+
+bool WriteJsonErrorLog(int32_t code, const HString& message) {
+  const HString directory = GetRequestContext().GetUserDirectory();
+  if (directory.IsEmpty()) return false;
+  const LogContext context = LogGetContext();
+  const std::tm local = platform::LocalTime(context.time ? context.time : platform::Now().seconds);
+  char time[32];
+  std::strftime(time, sizeof time, "%FT%T%z", &local);
+  const picojson::object error = {
+      {"time", ToJson(time)},
+      {"code", picojson::value(static_cast<double>(code))},
+      {"message", ToJson(message)},
+      {"domain", ToJson(context.domain)},
+      {"method", ToJson(context.method)},
+      {"page", ToJson(context.page)},
+  };
+  const std::string line = picojson::value(error).serialize() + "\n";
+  const platform::OpenMode append = {.access = platform::Access::kWrite,
+                                     .creation = platform::Creation::kIfMissing,
+                                     .append = true};
+  platform::File file;
+  if (file.Open((directory + "error.log-json").GetText(), append)) return false;
+  try {
+    file.Write(line.data(), line.size());
+    return true;
+  } catch (const std::system_error&) {
+    return false;
+  }
 }

@@ -7,6 +7,7 @@
 
 #include "foundation/exception.h"
 #include "foundation/files/directory.h"
+#include "foundation/text/text_checks.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
@@ -58,6 +59,13 @@ Channel* FindChannel(uint32_t type) {
   for (Channel& channel : GetLog().channels)
     if (channel.type == type) return &channel;
   return nullptr;
+}
+
+// Whatever a visitor sends stays within its line.
+HString DropControls(const HString& text) {
+  std::string plain(text.View());
+  std::erase_if(plain, IsAsciiControl);
+  return plain;
 }
 
 std::shared_ptr<Output> Open(const std::string& path) {
@@ -118,9 +126,14 @@ bool LogIsEnabled(uint32_t type) {
 void LogSetContext(time_t time, const HString& domain, const HString& method, const HString& page) {
   Log& log = GetLog();
   log.time = time;
-  log.domain = domain;
+  log.domain = DropControls(domain);
   log.method = method;
-  log.page = page;
+  log.page = DropControls(page);
+}
+
+LogContext LogGetContext() {
+  const Log& log = GetLog();
+  return {log.time, log.domain, log.method, log.page};
 }
 
 void LogSetPageFound(bool found) { GetLog().page_found = found; }
@@ -149,6 +162,8 @@ bool LogWriteText(uint32_t type, const HString& message) {
     HString line = LogFormatLine(channel->prefix) + message;
     if (type != kLogPlain) {
       line.TrimNewline();
+      line.ReplaceChar('\n', ' ');
+      line = DropControls(line);
       line += "\r\n";
     }
     channel->output->Write(line);

@@ -9,8 +9,8 @@
 
 // Diagnostic messages go to five fixed channels. A channel writes only while it is on and bound to
 // a file; the file is opened by the first message. Each message is one line, appended by one write,
-// so that the lines of several processes never mix. Logging never throws: what cannot be written is
-// dropped.
+// so that the lines of several processes never mix, and without control characters. Logging never
+// throws: what cannot be written is dropped.
 
 inline constexpr uint32_t kLogWarning = 0;
 inline constexpr uint32_t kLogError = 1;
@@ -35,6 +35,11 @@ bool LogIsEnabled(uint32_t type);
 
 // What stands at the head of every line from now on. Time 0 and empty texts are left out.
 void LogSetContext(time_t time, const HString& domain, const HString& method, const HString& page);
+struct LogContext {
+  time_t time;
+  HString domain, method, page;
+};
+LogContext LogGetContext();
 // The page is named only once its file was found.
 void LogSetPageFound(bool found);
 

@@ -20,7 +20,8 @@ constexpr int32_t kPauseMilliseconds = 100;
 
 constexpr platform::OpenMode kNewFile = {.access = platform::Access::kReadWrite,
                                          .creation = platform::Creation::kNew,
-                                         .exclusive = true};
+                                         .exclusive = true,
+                                         .private_file = true};
 
 bool Refuse(HDatabaseException* error, int32_t cause) {
   if (error) error->SetCause(cause);
@@ -60,7 +61,8 @@ bool HOdbDatabase::Open(const HString& path, int32_t access_mode, HDatabaseExcep
   try {
     heap_.Open(std::move(file));
     access_mode_ = access_mode;
-    if (!heap_.IsMarked() && tree_.Load()) root_ = LoadRoot();
+    const bool is_usable = !heap_.IsMarked() && (access_mode == kReadOnly || heap_.IsSound());
+    if (is_usable && tree_.Load()) root_ = LoadRoot();
   } catch (const HException&) {
   }
   if (root_) return true;

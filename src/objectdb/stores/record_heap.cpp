@@ -1,6 +1,7 @@
 #include "objectdb/stores/record_heap.h"
 
 #include <limits>
+#include <map>
 
 #include "foundation/files/file.h"
 
@@ -55,6 +56,21 @@ void HRecordHeap::Write(int64_t position, const void* bytes, int32_t size) {
   if (position < 0 || position > length_) throw HFileException(kFileErrorBadSeek);
   Checked([&] { file_.WriteAt(position, bytes, size); });
   if (journaling_) changes_.emplace_back(position, size);
+}
+
+bool HRecordHeap::IsSound() const {
+  std::map<int64_t, Block> free_blocks;
+  Block block;
+  for (int64_t start = kHeaderSize; start < length_; start += int64_t{block.size} + kBlockFrame) {
+    if (!ReadBlock(start, block)) return false;
+    if (block.previous != 0 || block.next != 0) free_blocks[start] = block;
+  }
+  for (int32_t start = free_head_, previous = kNone; start != kNone;) {
+    const auto listed = free_blocks.extract(start);
+    if (!listed || listed.mapped().previous != previous) return false;
+    previous = std::exchange(start, listed.mapped().next);
+  }
+  return free_blocks.empty();
 }
 
 int32_t HRecordHeap::Allocate(int32_t size) {

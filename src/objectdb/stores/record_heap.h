@@ -22,6 +22,10 @@ class HRecordHeap {
   void Close();
   bool IsOpen() const { return file_.IsOpen(); }
 
+  // Whether blocks fill the file, and exactly the free ones are linked in both directions. Reads
+  // the head of every block.
+  bool IsSound() const;
+
   // Finds room for so many bytes. Refuses with HFileException 1 what the file cannot hold.
   int32_t Allocate(int32_t size);
   // Gives a block back and joins it with free neighbours. What is no used block is ignored.

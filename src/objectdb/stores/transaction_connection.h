@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "foundation/text/string.h"
 
 class HSQLiteDatabase;
@@ -18,3 +20,7 @@ HSQLiteDatabase* GetTransactionDatabase();
 
 // Rolls back what was not committed and removes the file. Every store is closed before.
 void DiscardOpenSQLiteDatabase();
+
+// Whether a file that a killed process has left in that directory is still needed to roll its
+// commit back in all stores alike.
+bool IsNamedByJournal(const std::string& path);
