@@ -1,3 +1,4 @@
+#include "commands/address_command.h"
 #include "commands/alert_command.h"
 #include "commands/command.h"
 #include "commands/history_command.h"
@@ -5,6 +6,7 @@
 
 void RegisterApplicationCommands() {
   // By the names under which pages ask "Command" for them.
+  RegisterCommand<HAddressCommand>("Address");
   RegisterCommand<HAlertCommand>("Alert");
   RegisterCommand<HHistoryCommand>("History");
   RegisterCommand<HToDoCommand>("ToDo");

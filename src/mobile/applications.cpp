@@ -24,6 +24,8 @@ void RegisterApplications() {
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
       "Basic",
+      "Address",
+      "UserList",
       "ToDo",
   };
   return kModules;

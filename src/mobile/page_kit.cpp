@@ -7,6 +7,7 @@
 #include "foundation/files/config_file.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/text/text_keys.h"
 #include "mobile/mobile_server.h"
 #include "mobile/user_agent.h"
 #include "objectdb/model/container_list.h"
@@ -247,6 +248,15 @@ HValue IsSmart(const HArgs&) {
   return !GetMobileUserAgent().GetCarrier(carrier) || carrier == "iPhone";
 }
 
+// The first number of the text, in whatever width and grouping it was typed.
+HValue GetDialledNumber(const HArgs& arguments) {
+  HString text = MakeSearchKey(arguments[0].GetString());
+  text.RemoveChar('(');
+  text.RemoveChar(')');
+  const int start = text.FindOneOf("+0123456789");
+  return start < 0 ? HString() : text.MidFrom(start).SpanIncluding("+0123456789");
+}
+
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"To", MakeTarget},
     {"Here", MakeOwnTarget},
@@ -273,6 +283,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ErrorText", FindErrorText},
     {"WeekDay", GetWeekDay},
     {"Size", DescribeSize},
+    {"Dialled", GetDialledNumber},
 };
 
 }  // namespace

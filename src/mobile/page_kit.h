@@ -23,6 +23,7 @@
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
 //   Size(bytes)                    "12 KB"
+//   Dialled(text)                  "0355500111" of "03-5550-0111 内線12"; empty without a number
 class HPageKit : public HCommandBase {
  public:
   HPageKit();

@@ -65,6 +65,9 @@ class Company {
 void MakeCompany(const std::string& directory, bool with_markup);
 
 void AddPeople(Company& company);
+void AddProfiles(const Company& company);
+// The companies of the public part have the codes 00001 to 00023.
+void AddAddressBook(const Company& company);
 void AddNotifications(const Company& company);
 
 }  // namespace sample

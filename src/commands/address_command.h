@@ -1,0 +1,13 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Address" on pages. Phones only read the address book.
+//
+//   AccessRead()         ends the page with 15101 unless the user may read the person or company of
+//                        the request's "ID"; an id that names no card passes
+//   GetUserSearch(list)  pages through a list of users and searches it; see users/user_search.h
+class HAddressCommand : public HCommandBase {
+ public:
+  HAddressCommand();
+};
