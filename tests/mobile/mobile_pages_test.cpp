@@ -196,4 +196,22 @@ TEST(ErrorPage, LeadsBackWithoutLoggingOut) {
   EXPECT_FALSE(answer.Shows("_Logout"));
 }
 
+TEST(PhonePages, ARestartedPageBeginsWithoutItsVariablesAndSubs) {
+  const Installation site;
+  site.WritePage("late", R"(% System.Access("Login")
+% sub Count(Root)
+%   set Root.Number = Root.Number + 1
+% end
+% set Runs = Runs + 1
+% set Before = Forum.Number
+% System.ChangeDatabaseMode("Forum", "rw")
+% Count(Forum)
+{{ Runs }} {{ Forum.Number }}
+)");
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  EXPECT_EQ(phone.Get("p=late").page, "1 1\n");
+  EXPECT_EQ(phone.Post("p=late&r=Forum").page, "1 2\n");
+}
+
 }  // namespace

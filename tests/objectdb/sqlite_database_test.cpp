@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/inotify.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -391,6 +392,18 @@ TEST_F(SQLiteStore, EndsWithBusyWhereTwoWaitForEachOther) {
   const pid_t other = Start([&] { return !open_both("b", "a"); });
   EXPECT_EQ(Wait(Start([&] { return !open_both("a", "b"); })), 0);
   EXPECT_EQ(Wait(other), 0);
+}
+
+TEST_F(SQLiteStore, IsReplacedInOneStep) {
+  Create("a");
+  Create("copy");
+  const int watch = inotify_init1(IN_NONBLOCK);
+  inotify_add_watch(watch, Path("").GetText(), IN_DELETE);
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Open(Path("a"), kRead) && store.CopyTo(Path("copy")));
+  char events[4096];
+  EXPECT_EQ(read(watch, events, sizeof events), -1) << "a file was deleted";
+  close(watch);
 }
 
 }  // namespace

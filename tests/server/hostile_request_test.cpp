@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cstring>
 
@@ -7,6 +8,7 @@
 #include "objectdb/model/target.h"
 #include "platform/clock.h"
 #include "request_process.h"
+#include "server/login_tokens.h"
 #include "server/response.h"
 #include "server/sweep.h"
 
@@ -124,6 +126,21 @@ TEST_F(HostileRequest, WhatKilledRequestsLeftIsSweptUnlessAJournalNamesIt) {
   }
   Ask({}, SweepOldFiles);
   for (const auto& file : files) EXPECT_EQ(directory_.Has(file.name), file.stays) << file.name;
+}
+
+TEST_F(HostileRequest, ATokenThatCannotBeWrittenIsOnlyRefused) {
+  const auto page = [] {
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit full = {0, room.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool is_written = GetTokenStore().WriteToken(NewLoginTokenId(), 7);
+    setrlimit(RLIMIT_FSIZE, &room);
+    WriteOutput(is_written ? "written" : "refused");
+  };
+  EXPECT_EQ(Ask({}, page), "refused");
+  EXPECT_EQ(directory_.CountFiles("xn5/token"), 0u);
 }
 
 TEST_F(HostileRequest, NoArgumentForgesALineOfTheLog) {

@@ -15,7 +15,9 @@
 #include "server/paths.h"
 #include "server/response.h"
 #include "server/store_locks.h"
+#include "server/uploads.h"
 #include "system/presence.h"
+#include "system/system_hooks.h"
 
 namespace {
 
@@ -196,6 +198,95 @@ TEST_F(Restart, LeavesNothingOfTheFirstRun) {
   const std::string log = installation_.Read("xn5/log/system/" + day.filename().string());
   EXPECT_EQ(std::ranges::count(log, '\n'), 1);
   EXPECT_THAT(log, EndsWith("\"2\"\r\n"));
+}
+
+TEST_F(Restart, GivesUpAfterTenAndWaits) {
+  const Page page = [this] {
+    const int32_t run = CountRun();
+    // A store that the page has closed is reserved for it no longer.
+    System().CloseStores();
+    GetNumber("Forum");
+    Signal("wanted" + std::to_string(run));
+    WaitFor("held" + std::to_string(run));
+    try {
+      GetNumber("Calendar");
+    } catch (const PageRestart&) {
+      Signal("refused" + std::to_string(run));
+      throw;
+    }
+    return Text(run);
+  };
+  RequestProcess request = installation_.Start({}, page);
+  for (int run = 1; run <= 11; ++run) {
+    WaitFor("wanted" + std::to_string(run));
+    installation_.Run([run, this] {
+      Increment("Calendar");
+      Signal("held" + std::to_string(run));
+      run <= 10 ? WaitFor("refused" + std::to_string(run)) : platform::Sleep(200);
+      return HString();
+    });
+  }
+  EXPECT_THAT(request.Wait(), EndsWith("\r\n11"));
+}
+
+TEST_F(Restart, KeepsTheUploadsAndDropsTheirSteps) {
+  const Page page = [] {
+    const int32_t run = CountRun();
+    HFileItem& upload = HMultiPart::GetInstance().Require("File");
+    const HString name = upload.GetFileName();
+    upload.SetFileName("renamed");
+    System().GetFileTransaction().AddStoredFile(&upload.file, "Test", static_cast<uint32_t>(run));
+    System().SetStoreMode("Forum", HDatabaseEntry::kRead);
+    GetNumber("Forum");
+    Increment("Forum");
+    return name;
+  };
+  const Request request = {
+      .method = "POST",
+      .query = "UseIFrame=1",
+      .body = "--B\r\nContent-Disposition: form-data; name=File; filename=sent\r\n\r\nx\r\n--B--",
+      .type = "multipart/form-data; boundary=B"};
+  EXPECT_THAT(installation_.Serve(request, page), EndsWith("\r\nsent"));
+  EXPECT_EQ(installation_.CountFiles("xn5/file/Test"), 1u);
+  EXPECT_EQ(installation_.Read("xn5/file/Test/2"), "x");
+}
+
+TEST_F(Restart, ALateMarkReachesTheMembersOfTheMessageDatabases) {
+  GetSystemHooks().create_message_databases = [](HDatabaseOpener& opener) {
+    SetMessageDatabaseManager(std::make_unique<HDistDatabaseManager>(
+        opener, HDistDatabaseManager::Place{"Message", "MessageMgr", "DatabaseMgr"},
+        HDistDatabaseManager::Place{"Message", "Message", "Message"}));
+  };
+  const Page count = [] {
+    HDistDatabaseManager& messages = *GetMessageDatabaseManager();
+    messages.OpenMemberWait(*messages.FindMember(1));
+    const int32_t number = messages.GetMemberRoot(1)->GetProperty("Number").GetLong() + 1;
+    System().SetStoreMode("Message", kWrite);
+    messages.GetMemberRoot(1)->SetProperty("Number", number);
+    return Text(number);
+  };
+  EXPECT_EQ(Get(count), "1");
+  EXPECT_EQ(Get(count), "2");
+  GetSystemHooks().create_message_databases = nullptr;
+}
+
+TEST_F(Restart, TheErrorPageBeginsWithoutStoresAndPassesOverMarks) {
+  const Pages pages = {
+      {"i",
+       [](const HProperties&) {
+         Increment("Cabinet");
+         throw HServerException(9);
+       }},
+      {"er",
+       [](const HProperties&) {
+         const size_t held = HSQLiteDatabase::GetOpenStores().size();
+         GetNumber("Forum");
+         Increment("Forum");
+         WriteOutput(HString::Formatted("held %lu", held));
+       }},
+  };
+  EXPECT_THAT(Serve<TestSystem>(installation_, {}, pages), EndsWith("held 0"));
+  EXPECT_EQ(ReadNumbers(), "0 0 0 0 0 0 ");
 }
 
 TEST_F(Restart, AFailedPageKeepsItsLogAndLosesItsMarkers) {
