@@ -363,6 +363,11 @@ bool HQXDataSystem::CloseDatabaseById(uint32_t id) {
   return true;
 }
 
+HDatabase* HQXDataSystem::FindLibraryStore(uint32_t id) const {
+  Library* library = FindLibrary(id);
+  return library ? &library->store : nullptr;
+}
+
 uint32_t HQXDataSystem::GetDatabaseIdOfObject(HObject* object) const {
   const HPersist* persist = AsPersist(object);
   for (const auto& library : libraries_) {

@@ -64,6 +64,8 @@ class HQXDataSystem : public HGeneralSystem {
   // Forgets what was not committed. False when it was not open. What SaveAndContinue has written
   // on the way cannot be committed after this.
   bool CloseDatabaseById(uint32_t id);
+  // The store of a library while it is open; else null.
+  HDatabase* FindLibraryStore(uint32_t id) const;
   // The open library that holds the object, or 0.
   uint32_t GetDatabaseIdOfObject(HObject* object) const;
 

@@ -1,5 +1,6 @@
 #include "apps/notify/notifications/counts.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 #include <vector>
@@ -48,13 +49,17 @@ int32_t Count(Application application, const NotificationFilter& filter) {
   return Count(application, ListNotifications(application), filter);
 }
 
+bool IsOnlyRead(const HDatabase* store) {
+  return store && store->IsOpen() && store->GetAccessMode() == HDatabase::kReadOnly;
+}
+
 // An open store keeps its writers waiting, so one that was opened only to validate is let go.
 int32_t CountAndRelease(Application application, const char* store_name,
                         const NotificationFilter& filter) {
   HDatabase& store = *GetCurrentSystem().GetDatabase(store_name);
   const bool was_open = store.IsOpen();
   const int32_t count = Count(application, filter);
-  if (!was_open && store.IsOpen() && store.GetAccessMode() == HDatabase::kReadOnly) store.Close();
+  if (!was_open && IsOnlyRead(&store)) store.Close();
   return count;
 }
 
@@ -82,10 +87,13 @@ int32_t CountNotifications(NotificationCheck check, int32_t days) {
 }
 
 int32_t CountLibraryNotifications(const NotificationFilter& filter) {
+  HQXDataSystem& system = HQXDataSystem::GetInstance();
   int32_t sum = 0;
   for (HObject* library : ListMembers(FindPersonal({"Mention", "Libraries"}))) {
     const uint32_t id = library->GetProperty("DID").GetDWord();
+    const bool was_open = system.FindLibraryStore(id);
     sum += Count(Application::kLibrary, ListMembers(GetNotificationsOfLibrary(id)), filter);
+    if (!was_open && IsOnlyRead(system.FindLibraryStore(id))) system.CloseDatabaseById(id);
   }
   return sum;
 }
