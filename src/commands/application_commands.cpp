@@ -1,6 +1,7 @@
 #include "commands/address_command.h"
 #include "commands/alert_command.h"
 #include "commands/command.h"
+#include "commands/file_command.h"
 #include "commands/history_command.h"
 #include "commands/todo_command.h"
 
@@ -9,5 +10,6 @@ void RegisterApplicationCommands() {
   RegisterCommand<HAddressCommand>("Address");
   RegisterCommand<HAlertCommand>("Alert");
   RegisterCommand<HHistoryCommand>("History");
+  RegisterCommand<HFileCommand>("File");
   RegisterCommand<HToDoCommand>("ToDo");
 }

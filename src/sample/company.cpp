@@ -19,6 +19,8 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   });
   // In the order of the layers: each may use what those before it have entered.
   AddPeople(company);
+  AddSharedFiles(company);
+  AddToDos(company);
   AddProfiles(company);
   AddAddressBook(company);
   // Last, for it takes in the alerts that all others have left.

@@ -8,7 +8,7 @@ namespace sample {
 
 namespace {
 
-constexpr std::string_view kMarkup = "<s>\"'&";
+constexpr std::string_view kMarkup = "<q>\"'&";
 
 uint32_t FindId(const auto& ids, std::string_view name) {
   const auto found = ids.find(name);

@@ -65,6 +65,8 @@ class Company {
 void MakeCompany(const std::string& directory, bool with_markup);
 
 void AddPeople(Company& company);
+void AddSharedFiles(const Company& company);
+void AddToDos(const Company& company);
 void AddProfiles(const Company& company);
 // The companies of the public part have the codes 00001 to 00023.
 void AddAddressBook(const Company& company);

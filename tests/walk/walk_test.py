@@ -70,7 +70,7 @@ def find_faults(page, user_agent):
             yield f"fields without a label: {page.unlabelled}"
         if any(not text for text, _ in page.links):
             yield "a link without text"
-        if "s" in page.tags or b"<s>" in page.body:
+        if "q" in page.tags or b"<q>" in page.body:
             yield "stored text came out as markup"
         if user_agent == FEATURE_PHONE and len(page.body) >= LARGEST_PHONE_PAGE:
             yield f"{len(page.body)} bytes are too many for a feature phone"

@@ -17,5 +17,6 @@
 // The operations check the right to change. They check no reading: whoever shows or sends a folder
 // or a file asks its "DenyRead", or CabinetMayReadFile.
 
-// Registers the stored classes, and who may read what lies under "Cabinet".
+// Registers the stored classes, the notice history's builder, and who may read what lies under
+// "Cabinet".
 void RegisterFiles();

@@ -47,9 +47,8 @@ bool CabinetIsAdminSubscriber(HSharedFolder* folder, uint32_t user_id) {
 }
 
 bool CabinetIsFolderSubscriber(HSharedFolder* folder, uint32_t user_id) {
-  if (!folder) return false;
-  const HVector* own = AsVector(folder->GetObject(kOwnSubscribers));
-  return (own && own->Contains(user_id)) || CabinetIsAdminSubscriber(folder, user_id);
+  return folder &&
+         (cabinet::IsOwnSubscriber(*folder, user_id) || CabinetIsAdminSubscriber(folder, user_id));
 }
 
 bool CabinetIsFileSubscriber(uint32_t file_id, uint32_t user_id) {
@@ -108,6 +107,11 @@ void CabinetSetFolderAdminSubscribes(uint32_t group_id, uint32_t folder_id, HCGI
 }
 
 namespace cabinet {
+
+bool IsOwnSubscriber(HObject& folder, uint32_t user_id) {
+  const HVector* subscribers = AsVector(folder.GetObject(kOwnSubscribers));
+  return subscribers && subscribers->Contains(user_id);
+}
 
 void InheritSubscribers(HSharedFolder& folder, HSharedFolder& parent) {
   for (const uint32_t user_id : ListIds(parent.GetObject(kOwnSubscribers))) {

@@ -36,6 +36,8 @@ void CabinetSetFolderAdminSubscribes(uint32_t group_id, uint32_t folder_id, HCGI
 
 namespace cabinet {
 
+// Whether the user has subscribed to this very folder himself.
+bool IsOwnSubscriber(HObject& folder, uint32_t user_id);
 // Gives a new folder those of its parent's own subscribers who still exist.
 void InheritSubscribers(HSharedFolder& folder, HSharedFolder& parent);
 
