@@ -77,6 +77,21 @@ std::string DecodeBase64(std::string_view text) {
   return bytes;
 }
 
+int Base64CharIndex(char character) { return std::max(ValueOf(character), 0); }
+
+int Base64DecodeBlock(std::string_view text, char* out) {
+  int length = 0;
+  for (; text.size() >= 4; text.remove_prefix(4)) {
+    uint32_t group = 0;
+    for (const char character : text.substr(0, 4)) {
+      group = group << 6 | static_cast<uint32_t>(Base64CharIndex(character));
+    }
+    const int count = text[3] != '=' ? 3 : text[2] != '=' ? 2 : 1;
+    for (int i = 0; i < count; ++i) out[length++] = static_cast<char>(group >> (16 - 8 * i));
+  }
+  return length;
+}
+
 void HGrowBuffer::SetSize(int32_t size) {
   if (size < 0) throw HInvalidArgumentException();
   bytes_.resize(static_cast<size_t>(size));

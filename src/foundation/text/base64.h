@@ -13,6 +13,12 @@ std::string EncodeBase64(std::string_view bytes, int line_length = 0);
 // skipped, an incomplete group at the end is dropped, and padding ends a group but not the text.
 std::string DecodeBase64(std::string_view text);
 
+// The place of a character in the alphabet; 0 for any other, "=" included.
+int Base64CharIndex(char character);
+// Decodes a text group by group, without skipping anything, and answers the number of bytes. `out`
+// must have room for three for each group. An incomplete group at the end is dropped.
+int Base64DecodeBlock(std::string_view text, char* out);
+
 // Bytes that grow at the end and shrink at the front. A size beyond 31 bits, and a position outside
 // the buffer, throw HInvalidArgumentException.
 class HGrowBuffer {
