@@ -112,10 +112,12 @@ std::vector<Item> HBTreeCalendar<Item>::ListCovering(const HDate& day) {
     items.push_back(item);
     return false;
   });
-  std::ranges::reverse(items);
-  // A separator spans its leaf, so that an entry may have come into the leaf before its own.
-  std::ranges::stable_sort(
-      items, [this](const Item& a, const Item& b) { return this->CompareItems(a, b) < 0; });
+  // A separator spans its leaf, so that an entry may have come into the leaf before its own. Among
+  // equal ones the ids tell which came first.
+  std::ranges::sort(items, [this](const Item& a, const Item& b) {
+    const int order = this->CompareItems(a, b);
+    return order != 0 ? order < 0 : a.oid < b.oid;
+  });
   return items;
 }
 
