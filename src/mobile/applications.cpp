@@ -6,6 +6,7 @@
 #include "apps/mailer/mailer.h"
 #include "apps/notify/notify.h"
 #include "apps/objects/users.h"
+#include "apps/schedule/schedule.h"
 #include "apps/todos/todos.h"
 #include "apps/users/user_list.h"
 
@@ -19,6 +20,7 @@ void RegisterApplications() {
   RegisterComments();
   RegisterAddressBook();
   RegisterToDos();
+  RegisterSchedule();
 }
 
 std::span<const char* const> GetBuiltModules() {

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+
+#include "apps/objects/access.h"
+#include "apps/schedule/calendar/event.h"
+
+// Who may see, enter, change, delete and comment on events. Three things decide:
+//
+// - The "Access" that a user, a group or a facility may have in the schedule: level 10 lets somebody
+//   see that schedule, level 100 enter and change events in it. One's own is always open.
+// - A private event is open only to its creator, its users and the members of its groups.
+// - With the setting "Protected" only the creator and the users of an event change it.
+//
+// A check returns or raises HQXException. User 0 is the login user.
+namespace CalendarLogicAccess {
+
+// Whether each refused id becomes an argument "ErrorUID" of the request, for the error page.
+enum class Report { kNothing, kRefusedIds };
+
+struct TargetRule {
+  enum Demand { kAllOpen, kAnyOpen };
+
+  int32_t error = 0;
+  Demand demand = kAllOpen;
+  int32_t level = kManages;
+  uint32_t user_id = 0;
+  Report report = Report::kRefusedIds;
+};
+
+// Ids that name nobody and nothing any more are passed over.
+void CheckTargets(const schedule::Ids& ids, const TargetRule& rule);
+void CheckProtected(HCalendarEvent& event, int32_t error);
+// With the allowance an administrator reaches an event whose people have all left the company.
+enum class Allowance { kNone, kAdministrator };
+void CheckPrivate(HCalendarEvent& event, Allowance allowance, int32_t error, uint32_t user_id = 0);
+
+// 14302.
+void CheckEntryTargets(const schedule::Members& members);
+// 14303 for the event, 14305 for a member who is to come, 14306 for one who is to go.
+void CheckChange(HCalendarEvent& event, const schedule::Members& new_members);
+// 14303, and 14322 also for somebody else's follow. HServerException 10102 for nobody.
+void CheckFollow(HCalendarEvent& event);
+void CheckFollowDelete(HCalendarEvent& event, HObject& follow);
+// 14304.
+void CheckDelete(HCalendarEvent& event);
+
+// Whether the login user may see the schedule of that user, group or facility.
+bool MaySeeSchedule(uint32_t id);
+// An event is seen by whoever may see the schedule of one of its members, unless it is private.
+bool IsHiddenFrom(HCalendarEvent& event, uint32_t user_id = 0, Report report = Report::kNothing);
+// The same for changing, and with a report.
+bool IsChangeDenied(HCalendarEvent& event);
+
+}  // namespace CalendarLogicAccess

@@ -1,0 +1,104 @@
+#include "apps/schedule/calendar/search_collection.h"
+
+#include <algorithm>
+
+#include "apps/schedule/calendar/days.h"
+#include "apps/schedule/calendar/event.h"
+#include "apps/schedule/calendar/shared_calendar.h"
+#include "apps/schedule/errors.h"
+
+using namespace schedule;
+
+void HCalendarEventWrapper::SetFound(const HCalendarItem& entry, const HDate& day) {
+  own_times_ = entry;
+  HCalendarItem found = entry;
+  found.start.date = day;
+  SetEntry(found);
+}
+
+HValue HCalendarEventWrapper::GetProperty(const char* name) {
+  if (entry_ && name && IsSameName(name, "SetDate")) return entry_->start.date;
+  return HCalendarWrapper::GetProperty(name);
+}
+
+HString HCalendarEventWrapper::FormatTimeText() const {
+  return entry_ ? FormatTimeTextOn(own_times_, entry_->start.date) : HString();
+}
+
+HCalendarSearchCollection::HCalendarSearchCollection(HSharedCalendarMap& owner)
+    : owner_(owner), wrapper_(owner) {}
+
+void HCalendarSearchCollection::Fill() {
+  if (!first_day_.IsValid() || !last_day_.IsValid()) throw HServerException(kErrorBadTime);
+  entries_.clear();
+  days_.clear();
+  has_more_ = false;
+  const int64_t wanted = int64_t{position_} + rows_;
+  for (const HDate day : Days(first_day_, last_day_)) {
+    for (const HCalendarItem& entry : owner_.ListSelected(day)) {
+      if (!IsWanted(entry)) continue;
+      entries_.push_back(entry);
+      days_.push_back(day);
+      has_more_ = rows_ != 0 && GetCount() >= wanted;
+      if (has_more_) return;
+    }
+  }
+}
+
+bool HCalendarSearchCollection::IsWanted(const HCalendarItem& entry) {
+  HCalendarEvent* event = LoadEvent(*owner_.GetDatabase(), entry.oid);
+  if (!event || (takes_once_ && ContainsOID(entry.oid))) return false;
+  if (event->IsPrivate()) {
+    const uint32_t reader = GetLoginId();
+    if (event->GetCreatorId() != reader && !event->HasUser(reader)) return false;
+  }
+  return search_.Match(event);
+}
+
+HValue HCalendarSearchCollection::GetProperty(const char* name) {
+  const Named<int32_t> numbers[] = {{"ItemCount", GetCount()}, {"IsNext", has_more_}};
+  const int32_t* number = FindNamed(numbers, name);
+  return number ? HValue(*number) : HValue();
+}
+
+void HCalendarSearchCollection::SetProperty(const char* name, const HValue& value) {
+  using Self = HCalendarSearchCollection&;
+  using Value = const HValue&;
+  static constexpr Named<void (*)(Self, Value)> kSetters[] = {
+      {"SetDate", [](Self self, Value day) { self.first_day_ = day.GetDate(); }},
+      {"EndDate", [](Self self, Value day) { self.last_day_ = day.GetDate(); }},
+      {"Rows", [](Self self, Value count) { self.rows_ = count.GetLong(); }},
+      {"Position", [](Self self, Value count) { self.position_ = std::max(count.GetLong(), 0); }},
+      {"IDCheck", [](Self self, Value on) { self.takes_once_ = on.GetLong() != 0; }},
+      {"SearchText",
+       [](Self self, Value words) {
+         self.search_.SetSearchText(words.GetString());
+         self.search_.ParseSearchText();
+       }},
+  };
+  if (const auto* set = FindNamed(kSetters, name)) (*set)(*this, value);
+}
+
+HObject* HCalendarSearchCollection::GetObject(const char* name) {
+  return name && IsSameName(name, "SearchItems") ? &GetSearchItems() : nullptr;
+}
+
+HIterator* HCalendarSearchCollection::GetIterator() {
+  next_ = static_cast<size_t>(position_);
+  return this;
+}
+
+HObject* HCalendarSearchCollection::Next() {
+  if (!HasNext()) return nullptr;
+  wrapper_.SetFound(entries_[next_], days_[next_]);
+  ++next_;
+  return &wrapper_;
+}
+
+bool HCalendarSearchCollection::Search::MatchProperty(HObject* event, const HString& name,
+                                                      const HString& word) {
+  HObject* card = IsSameName(name, HCalendarEvent::kCompanyId) ? FindCompanyCard(*event) : nullptr;
+  if (card && IsCardClosedTo(*card)) return false;
+  return (card && HSearch::MatchProperty(card, "Name", word)) ||
+         HSearch::MatchProperty(event, name, word);
+}

@@ -1,0 +1,226 @@
+#include "apps/schedule/exchange/vcalendar_reader.h"
+
+#include <algorithm>
+#include <chrono>
+#include <string>
+
+#include "apps/schedule/calendar/days.h"
+#include "apps/schedule/stored_data.h"
+#include "foundation/text/base64.h"
+#include "foundation/text/text_checks.h"
+#include "platform/clock.h"
+#include "server/system.h"
+
+using namespace schedule;
+
+namespace {
+
+using Form = HVCalendar::Form;
+using Property = HVCalendarProperty;
+using Text = std::string_view;
+
+constexpr char kQuotedPrintable[] = "QUOTED-PRINTABLE";
+constexpr char kBase64[] = "BASE64";
+constexpr char kSevenBit[] = "7bit";
+constexpr int32_t kFirstYear = 1970;
+constexpr int32_t kLastYear = 2038;
+
+bool BeginsWith(Text text, Text word) { return IsSameName(text.substr(0, word.size()), word); }
+
+bool Has(Text text, Text word) { return FindNoCaseAscii(text, word) >= 0; }
+
+Text SkipBlanks(Text text) {
+  return text.substr(std::min(text.find_first_not_of(" \t"), text.size()));
+}
+
+// Cuts the text behind the first separator and answers what stood before that.
+Text TakeUntil(Text& text, char separator) {
+  const Text head = text.substr(0, text.find(separator));
+  text.remove_prefix(std::min(head.size() + 1, text.size()));
+  return head;
+}
+
+bool IsCalendarMark(Text line, Text mark) {
+  return BeginsWith(line, mark) && BeginsWith(SkipBlanks(line.substr(mark.size())), "VCALENDAR");
+}
+
+// The lines of the first calendar, without their ends.
+std::vector<Text> SplitLines(Text text) {
+  std::vector<Text> lines;
+  while (text.find('\r') != text.npos) {
+    const Text line = TakeUntil(text, '\r');
+    if (text.starts_with('\n')) text.remove_prefix(1);
+    if (lines.empty() && !IsCalendarMark(line, "BEGIN:")) continue;
+    lines.push_back(line);
+    if (IsCalendarMark(line, "END:")) break;
+  }
+  return lines;
+}
+
+std::vector<std::string> JoinSoftBreaks(const std::vector<Text>& lines, bool is_quoted_part) {
+  std::vector<std::string> joined;
+  for (auto line = lines.begin(); line != lines.end();) {
+    std::string& whole = joined.emplace_back(*line++);
+    const bool is_quoted = Has(whole, kQuotedPrintable) ||
+                           (is_quoted_part && !Has(whole, kSevenBit) && !Has(whole, kBase64));
+    while (is_quoted && whole.ends_with('=') && line != lines.end()) {
+      whole.pop_back();
+      whole += *line++;
+    }
+  }
+  return joined;
+}
+
+HString Decode(Text value, Text encoding) {
+  CByteBuffer bytes;
+  if (BeginsWith(encoding, kQuotedPrintable)) {
+    DecodeQuotedPrintable(bytes, value);
+  } else {
+    bytes = BeginsWith(encoding, kBase64) ? DecodeBase64(value) : std::string(value);
+  }
+  CByteBuffer text;
+  AppendAsUtf8(text, "UTF-8", bytes);
+  return text.c_str();
+}
+
+Property ParseProperty(Text line) {
+  Text head = TakeUntil(line, ':');
+  Property property = {TakeUntil(head, ';'), {}, {}};
+  Text encoding;
+  while (!head.empty()) {
+    Text value = TakeUntil(head, ';');
+    const Text name = TakeUntil(value, '=');
+    property.parameters.push_back({name, value});
+    if (BeginsWith(name, "ENCODING")) encoding = value;
+  }
+  property.value = Decode(SkipBlanks(line), encoding);
+  return property;
+}
+
+// Two quotation marks stand for one, and a single one for nothing.
+HString GetAttendeeName(const Property& attendee) {
+  const auto is_name = [](const auto& parameter) { return IsSameName(parameter.name, "CN"); };
+  const auto parameter = std::ranges::find_if(attendee.parameters, is_name);
+  Text rest = parameter != attendee.parameters.end() ? parameter->value.View() : Text();
+  HString name;
+  while (!rest.empty()) {
+    name += TakeUntil(rest, '"');
+    if (rest.starts_with('"')) name += '"', rest.remove_prefix(1);
+  }
+  return name;
+}
+
+void ReadMoment(const Property& property, HDateTime& moment) {
+  const bool is_date = std::ranges::any_of(property.parameters, [](const auto& parameter) {
+    return BeginsWith(parameter.name, "VALUE") && BeginsWith(parameter.value, "DATE");
+  });
+  moment = HVCalendar::ParseDateTime(property.value, is_date ? Form::kDateOnly : Form::kDateAndTime)
+               .value_or(moment);
+}
+
+void ReadLimit(const Property& property, HVCalendarEvent& event) {
+  if (const auto limit = HVCalendar::ParseDateTime(property.value, Form::kDateAndTime)) {
+    event.limit = limit->date;
+    event.has_limit = limit->IsValid();
+  }
+}
+
+using Event = HVCalendarEvent&;
+
+// By what the name of a property begins with.
+constexpr Named<void (*)(const Property&, Event)> kReaders[] = {
+    {"X-TX-DTLOOP-START",
+     [](const Property& line, Event event) {
+       if (!line.value.IsEmpty()) ReadRepeatCode(HValue(line.value).GetLong(), event);
+     }},
+    {"X-TX-DTLOOP-END", ReadLimit},
+    {"DTSTART", [](const Property& line, Event event) { ReadMoment(line, event.start); }},
+    {"DTEND", [](const Property& line, Event event) { ReadMoment(line, event.end); }},
+    {"X-TX-EVENT", [](const Property& line, Event event) { event.menu = line.value; }},
+    {"SUMMARY", [](const Property& line, Event event) { event.summary = line.value; }},
+    {"DESCRIPTION", [](const Property& line, Event event) { event.description = line.value; }},
+    {"CLASS",
+     [](const Property& line, Event event) { event.is_private = IsSameName(line.value, "PRIVATE"); }},
+};
+
+void ReadProperty(const Property& property, HVCalendarEvent& event) {
+  if (IsSameName(property.name, "ATTENDEE")) {
+    if (const HString name = GetAttendeeName(property); !name.IsEmpty()) {
+      event.members.push_back({name});
+    }
+  }
+  for (const auto& [keyword, read] : kReaders) {
+    if (BeginsWith(property.name, keyword)) read(property, event);
+  }
+}
+
+// -1 where the text has not that many digits.
+int32_t ReadDigits(Text text, size_t place, size_t count) {
+  const Text digits = text.substr(std::min(place, text.size()), count);
+  return digits.size() == count && IsDigits(digits) ? HValue(digits).GetLong() : -1;
+}
+
+HDateTime FromUniversalTime(const HDateTime& moment) {
+  using namespace std::chrono;
+  const sys_days day = year(moment.date.year) / moment.date.month / moment.date.day;
+  const seconds since_1970 = day.time_since_epoch() + minutes(ToMinutes(moment.time));
+  const std::tm local = platform::LocalTime(since_1970.count());
+  return {local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min};
+}
+
+}  // namespace
+
+void HVCalendar::Load(const CMIMEEntity& part) {
+  Text type = part.FindHeaderField("Content-Type").value_or("");
+  if (!IsSameName(TrimmedView(TakeUntil(type, ';')), "text/calendar")) ThrowMissing();
+  part_ = part;
+  values_.reset();
+}
+
+bool HVCalendar::Parse() {
+  CByteBuffer body;
+  if (!part_ || !part_->GetDecodedBody(body) || body.empty()) return false;
+  const Text encoding = part_->FindHeaderField("Content-Transfer-Encoding").value_or("");
+  const bool is_quoted_part =
+      !Has(encoding, kSevenBit) && !Has(encoding, kBase64) && Has(encoding, kQuotedPrintable);
+
+  properties_.clear();
+  values_.emplace();
+  for (const std::string& line : JoinSoftBreaks(SplitLines(body), is_quoted_part)) {
+    if (line.find(':') == line.npos) continue;
+    ReadProperty(properties_.emplace_back(ParseProperty(line)), *values_);
+  }
+  return true;
+}
+
+std::optional<HDateTime> HVCalendar::ParseDateTime(std::string_view text, Form form) {
+  constexpr size_t kLength = 15;
+  if (text.find('-') != text.npos) return std::nullopt;
+  if (form == Form::kDateAndTime && text.size() != kLength && text.size() != kLength + 1) {
+    if (!Has(text, "VALUE=DATE")) return std::nullopt;
+    TakeUntil(text, ':');
+    form = Form::kDateOnly;
+  }
+
+  HDateTime moment;
+  const bool is_time_only = form == Form::kDateAndTime && text.starts_with("00000000");
+  if (!is_time_only) {
+    moment.date = {ReadDigits(text, 0, 4), ReadDigits(text, 4, 2), ReadDigits(text, 6, 2)};
+    const bool is_in_range = moment.date.year >= kFirstYear && moment.date.year <= kLastYear;
+    if (!is_in_range || !moment.IsDateValid()) return std::nullopt;
+  }
+  if (form == Form::kDateOnly) return moment;
+  moment.time = {ReadDigits(text, 9, 2), ReadDigits(text, 11, 2)};
+  if (!moment.IsTimeValid()) return std::nullopt;
+  return !is_time_only && BeginsWith(text.substr(kLength), "Z") ? FromUniversalTime(moment) : moment;
+}
+
+HString GetVCalEntryQuery(const HVCalendar& reader) {
+  HTarget* user = GetCurrentLoginUser();
+  const std::optional<HVCalendarEvent>& event = reader.GetValues();
+  if (!user || !event || !event->start.IsDateValid()) return HString();
+  const HObject* group = user->GetRelation("Group");
+  return HString::Formatted("id=%lu&gid=%lu&date=%s&bdate=%s&RP=%d&bn=%d", user->GetOID(),
+                            group ? group->GetOID() : 0, HValue(event->start.date).GetString(),
+                            HValue(GetToday()).GetString(), event->is_repeating, event->is_banner);
+}

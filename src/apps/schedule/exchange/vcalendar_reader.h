@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "apps/schedule/exchange/vcalendar_event.h"
+#include "mailnet/mime_entity.h"
+
+class HObject;
+
+// One line of a vCalendar text: NAME;PARAMETER=VALUE;...:VALUE, with the value decoded.
+struct HVCalendarProperty {
+  struct Parameter {
+    HString name;
+    HString value;
+  };
+
+  HString name;
+  std::vector<Parameter> parameters;
+  HString value;
+};
+
+// Reads the calendar part of a mail: Open or Load, then Parse, then GetValues. A text with several
+// events reads as one that has the last value of each kind. What cannot be read stays unset.
+class HVCalendar {
+ public:
+  // Takes the part at that path of a stored mail of that user; false for user 0. HServerException 501
+  // for an object that is no mail, and for a missing part. The mail application defines it.
+  bool Open(uint32_t user_id, HObject* mail, const HString& part_path);
+  // HServerException 501 for a part that is not "text/calendar".
+  void Load(const CMIMEEntity& part);
+
+  // False without a part, and for one without a body.
+  bool Parse();
+  // Nothing until that has succeeded.
+  const std::optional<HVCalendarEvent>& GetValues() const { return values_; }
+  const std::vector<HVCalendarProperty>& GetProperties() const { return properties_; }
+
+  // "20240501T090000", in the years from 1970 to 2038 and without seconds. With "Z" behind it that is
+  // universal time; with zeros for the date it is a time alone.
+  enum class Form { kDateAndTime, kDateOnly };
+  static std::optional<HDateTime> ParseDateTime(std::string_view text, Form form);
+
+ private:
+  std::optional<CMIMEEntity> part_;
+  std::vector<HVCalendarProperty> properties_;
+  std::optional<HVCalendarEvent> values_;
+};
+
+// The query of the page on which the login user enters the event that was read. Empty without a user,
+// and without a start date.
+HString GetVCalEntryQuery(const HVCalendar& reader);

@@ -1,0 +1,98 @@
+#include "apps/schedule/members.h"
+
+#include <algorithm>
+
+#include "apps/address/card_access.h"
+#include "apps/address/cards.h"
+#include "apps/users/membership.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/record.h"
+#include "objectdb/model/value_list.h"
+#include "server/arguments.h"
+#include "server/named_objects.h"
+#include "system/general_system.h"
+
+namespace schedule {
+namespace {
+
+constexpr char kUsers[] = "Users";
+constexpr char kGroups[] = "Groups";
+constexpr char kFacilities[] = "Facilities";
+
+HObject* FindIn(const char* table, uint32_t id) {
+  HCollection* members = AsCollection(GetCurrentSystem().GetObject(table));
+  return members ? members->GetByOID(id) : nullptr;
+}
+
+bool IsIn(const char* table, uint32_t id) {
+  HCollection* members = AsCollection(GetCurrentSystem().GetObject(table));
+  return members && members->ContainsOID(id);
+}
+
+}  // namespace
+
+HObject* FindUser(uint32_t id) { return FindIn(kUsers, id); }
+HObject* FindGroup(uint32_t id) { return FindIn(kGroups, id); }
+HObject* FindFacility(uint32_t id) { return FindIn(kFacilities, id); }
+bool IsUser(uint32_t id) { return IsIn(kUsers, id); }
+bool IsUserOrGroup(uint32_t id) { return IsUser(id) || IsIn(kGroups, id); }
+bool IsFacility(uint32_t id) { return IsIn(kFacilities, id); }
+
+bool IsInGroup(uint32_t group_id, uint32_t user_id) {
+  HCollection* members = users::FindRelated(FindGroup(group_id), kUsers);
+  return members && members->ContainsOID(user_id);
+}
+
+uint32_t GetLoginId() { return GetCurrentGeneralSystem().GetLoginUserId(); }
+
+uint32_t RequireLoginId() {
+  if (const uint32_t id = GetLoginId()) return id;
+  throw HServerException(kErrorNobodyLoggedIn);
+}
+
+HObject* FindCompanyCard(HObject& event) {
+  const uint32_t id = event.GetProperty("CompanyID").GetDWord();
+  return id != 0 ? AddressLogic::FindCard(id) : nullptr;
+}
+
+bool IsCardClosedTo(HObject& card, uint32_t user_id) {
+  return !AddressLogic::CanReadBookOrRoot(address::GetBookId(*AsTarget(&card)), user_id);
+}
+
+Ids ReadIds(const HVector* list) {
+  Ids ids;
+  for (int32_t i = 0; list && i < list->GetCount(); ++i) ids.push_back(list->GetAt(i).GetDWord());
+  return ids;
+}
+
+Ids GetSentIds(const char* name) {
+  HDWordArray ids;
+  CollectArgIDs(name, HCGIArgs::GetInstance(), ids);
+  return Ids(ids.begin(), ids.end());
+}
+
+bool HasId(const Ids& ids, uint32_t id) { return std::ranges::find(ids, id) != ids.end(); }
+
+Ids Without(const Ids& ids, const Ids& others) {
+  Ids rest = ids;
+  std::erase_if(rest, [&](uint32_t id) { return HasId(others, id); });
+  return rest;
+}
+
+HVector& GetValueList(HObject& owner, const char* name) {
+  return *AsVector(GetOrCreateObject(&owner, name, HInterfaceKind::kVector, HValues::kClassName));
+}
+
+void ReplaceIds(HVector& list, const Ids& ids) {
+  list.RemoveAll();
+  for (const uint32_t id : ids) list.Add(id);
+}
+
+}  // namespace schedule
+
+HCollection& CalendarLogic::GetFacilities() {
+  return *AsCollection(GetOrCreateObject(&GetCurrentSystem(), schedule::kFacilities,
+                                         HInterfaceKind::kCollection, HContainerList::kClassName));
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class HCollection;
+class HObject;
+class HVector;
+
+// Who and what can take part in an event: the users, groups and facilities of the main store. They
+// share one space of ids.
+namespace schedule {
+
+using Ids = std::vector<uint32_t>;
+
+struct Members {
+  Ids users = {};  // and groups
+  Ids facilities = {};
+};
+
+// Null for an id that is none of that kind. A facility is a plain object with a "Name".
+HObject* FindUser(uint32_t id);
+HObject* FindGroup(uint32_t id);
+HObject* FindFacility(uint32_t id);
+bool IsUser(uint32_t id);
+bool IsUserOrGroup(uint32_t id);
+bool IsFacility(uint32_t id);
+// False also when the first id is no group.
+bool IsInGroup(uint32_t group_id, uint32_t user_id);
+
+// 0 for nobody; the second raises HServerException 10102 instead.
+uint32_t GetLoginId();
+uint32_t RequireLoginId();
+
+// The card of the company that the event is about; null without one.
+HObject* FindCompanyCard(HObject& event);
+// Whether the address book that holds the card is closed to the user, 0 being the login user.
+bool IsCardClosedTo(HObject& card, uint32_t user_id = 0);
+
+// The numbers in a list of values; none for null.
+Ids ReadIds(const HVector* list);
+// The arguments of that name in the request that are numbers.
+Ids GetSentIds(const char* name);
+bool HasId(const Ids& ids, uint32_t id);
+// Those of the first that are not among the second, in their order.
+Ids Without(const Ids& ids, const Ids& others);
+
+// The child of that name as a list of values, made when it is missing.
+HVector& GetValueList(HObject& owner, const char* name);
+void ReplaceIds(HVector& list, const Ids& ids);
+
+}  // namespace schedule
+
+namespace CalendarLogic {
+
+// The table of facilities; made when it is missing.
+HCollection& GetFacilities();
+
+}  // namespace CalendarLogic

@@ -1,0 +1,50 @@
+#include "apps/schedule/schedule.h"
+
+#include "apps/schedule/calendar/banner_map.h"
+#include "apps/schedule/calendar/shared_calendar.h"
+#include "apps/schedule/events/event_menus.h"
+#include "apps/schedule/limits.h"
+#include "apps/schedule/notices/notification_rows.h"
+#include "apps/schedule/notices/read_marks.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/stores/database_manager.h"
+#include "system/data_system.h"
+#include "system/system_hooks.h"
+#include "system/upgrade.h"
+
+namespace {
+
+void SetUpInstallation() {
+  CalendarLogic::GetSharedCalendarMap();
+  CalendarLogic::GetFacilities();
+}
+
+template <void (*Step)()>
+void UpgradeCalendarStore() {
+  HQXDataSystem::GetInstance().SetStoreMode("Calendar", HDatabaseEntry::kWrite);
+  Step();
+}
+
+// An installation may have the new menu already, although its scheme is an older one.
+void ConvertOlderEventMenus() {
+  if (AsVector(CalendarLogic::GetCalendarRoot().GetObject("Events"))) {
+    CalendarLogic::ConvertEventMenus();
+  }
+}
+
+}  // namespace
+
+void RegisterSchedule() {
+  RegisterClasses<HCalendarEvent, HCalendarMap, HSharedCalendarMap, HSpotNode, HRegularNode,
+                  HBannerMap, HAnniversaryMap, HCalendarNotifyList>();
+  schedule::FillNotificationRows();
+
+  SystemHooks& hooks = GetSystemHooks();
+  hooks.set_up_installation.push_back(SetUpInstallation);
+  hooks.upgrade_steps.push_back({.name = "RecountSharedCalendar",
+                                 .below_scheme = kStoredScheme,
+                                 .run = UpgradeCalendarStore<CalendarLogic::RecountSharedCalendar>});
+  hooks.upgrade_steps.push_back({.name = "ConvertEventMenus",
+                                 .below_scheme = kStoredScheme,
+                                 .run = UpgradeCalendarStore<ConvertOlderEventMenus>});
+}
