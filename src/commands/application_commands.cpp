@@ -1,5 +1,6 @@
 #include "commands/address_command.h"
 #include "commands/alert_command.h"
+#include "commands/calendar_command.h"
 #include "commands/command.h"
 #include "commands/file_command.h"
 #include "commands/history_command.h"
@@ -9,6 +10,7 @@ void RegisterApplicationCommands() {
   // By the names under which pages ask "Command" for them.
   RegisterCommand<HAddressCommand>("Address");
   RegisterCommand<HAlertCommand>("Alert");
+  RegisterCommand<HCalendarCommand>("Calendar");
   RegisterCommand<HHistoryCommand>("History");
   RegisterCommand<HFileCommand>("File");
   RegisterCommand<HToDoCommand>("ToDo");

@@ -37,10 +37,11 @@ void AddNamed(HBannerMap& map, const HDate& day, const HString& name) {
   AddToMap(map, day).SetPropertyString("Name", name);
 }
 
-// Unset for numbers that name no day. They are checked here, since a date keeps only a byte of each.
+// Unset for numbers that name no day. They are checked here, since a date keeps only a byte of
+// each.
 HDate MakeDate(int32_t year, int32_t month, int32_t day) {
-  const bool fits = year >= 0 && year <= kLastDate.year && day >= 1 &&
-                    day <= HDate::GetDaysInMonth(year, month);
+  const bool fits =
+      year >= 0 && year <= kLastDate.year && day >= 1 && day <= HDate::GetDaysInMonth(year, month);
   return fits ? HDate(year, month, day) : HDate();
 }
 

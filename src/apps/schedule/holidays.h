@@ -28,20 +28,20 @@ void ClearAnniversaries();
 // A row is a date and a name. These answer 0, or 10401 for a date that cannot be read, so that an
 // import may go on.
 //
-// "2024-05-03", "2024/5/3", or "5/3" in the year of the parameter "Date", without which the answer is
-// 101. A holiday that is there stays, unless the parameter "Overwrite" is set.
+// "2024-05-03", "2024/5/3", or "5/3" in the year of the parameter "Date", without which the answer
+// is 101. A holiday that is there stays, unless the parameter "Overwrite" is set.
 int32_t ImportHolidayRow(const HStringList& row, const HProperties* parameters);
 // "5/3" or "2024/5/3". It replaces the anniversary of that day.
 int32_t ImportAnniversaryRow(const HStringList& row);
 
-// Fetches the list of holidays that the resource "Calendar.HolidayDataURL" names, as the stored file
-// "Calendar/Holiday". HQXException 14327 when the server does not give it, HServerException 101 when
-// it cannot be written; the file is unchanged then.
+// Fetches the list of holidays that the resource "Calendar.HolidayDataURL" names, as the stored
+// file "Calendar/Holiday". HQXException 14327 when the server does not give it, HServerException
+// 101 when it cannot be written; the file is unchanged then.
 void DownloadHolidayData();
 // The file that tells when holidays were last imported by themselves. Its folder is made.
 HString GetHolidayImportMarkerPath();
-// Such imports are due at 2:00 on the first of March, June, September and December: the last of those
-// moments up to this one, or up to now for one that is not valid.
+// Such imports are due at 2:00 on the first of March, June, September and December: the last of
+// those moments up to this one, or up to now for one that is not valid.
 HDateTime GetHolidayUpdatePoint(const HDateTime& moment);
 
 }  // namespace CalendarLogic

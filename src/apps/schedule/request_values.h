@@ -9,7 +9,8 @@
 
 // Small readers for the forms and the pictures of calendar pages.
 
-// The texts of all arguments of that name; the second kind leaves out numbers, dates and their like.
+// The texts of all arguments of that name; the second kind leaves out numbers, dates and their
+// like.
 enum class ArgumentTypes { kAny, kTextsOnly };
 std::vector<HString> CollectArgStrings(const char* name, const HProperties& arguments,
                                        ArgumentTypes types = ArgumentTypes::kAny);
@@ -24,6 +25,7 @@ struct ResourceBase {
   HString path;
 };
 // The address of a file: the target itself when that is a whole address, or an absolute path that
-// exists; else the target below the base if it exists there; else the fallback below the base. Empty
-// without any of these.
-HString ResolveResourceUrl(const ResourceBase& base, const HString& target, const HString& fallback);
+// exists; else the target below the base if it exists there; else the fallback below the base.
+// Empty without any of these.
+HString ResolveResourceUrl(const ResourceBase& base, const HString& target,
+                           const HString& fallback);

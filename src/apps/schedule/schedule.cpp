@@ -41,9 +41,10 @@ void RegisterSchedule() {
 
   SystemHooks& hooks = GetSystemHooks();
   hooks.set_up_installation.push_back(SetUpInstallation);
-  hooks.upgrade_steps.push_back({.name = "RecountSharedCalendar",
-                                 .below_scheme = kStoredScheme,
-                                 .run = UpgradeCalendarStore<CalendarLogic::RecountSharedCalendar>});
+  hooks.upgrade_steps.push_back(
+      {.name = "RecountSharedCalendar",
+       .below_scheme = kStoredScheme,
+       .run = UpgradeCalendarStore<CalendarLogic::RecountSharedCalendar>});
   hooks.upgrade_steps.push_back({.name = "ConvertEventMenus",
                                  .below_scheme = kStoredScheme,
                                  .run = UpgradeCalendarStore<ConvertOlderEventMenus>});

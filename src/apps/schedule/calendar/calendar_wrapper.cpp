@@ -33,7 +33,9 @@ HString FormatMoment(const HDateTime& moment, const HDate& day) {
 
 constexpr Named<HCalendarWrapper::Getter> HCalendarWrapper::kProperties[] = {
     {"OverDay",
-     [](Self self) { return TextOrNothing(self.entry_ && !self.HasStartTime() ? "<li>" : nullptr); }},
+     [](Self self) {
+       return TextOrNothing(self.entry_ && !self.HasStartTime() ? "<li>" : nullptr);
+     }},
     {"Time", [](Self self) { return self.HasStartTime() ? self.FormatTimeText() : HValue(); }},
     {"SetTime", [](Self self) { return self.start_; }},
     {"EndTime", [](Self self) { return self.end_; }},

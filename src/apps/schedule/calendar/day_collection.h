@@ -21,7 +21,8 @@ class HCalendarMap;
 // With the hours and "AllEvents": each entry with a start time once, with its "Span" between the
 // hours, and then one step without an entry.
 //
-// What a page sets stays from one day to the next. "EndTime" lets the wrapper's "Time" tell the end.
+// What a page sets stays from one day to the next. "EndTime" lets the wrapper's "Time" tell the
+// end.
 class HCalendarCollection final : public HCalendarEntryList {
  public:
   explicit HCalendarCollection(HCalendarMap& owner) : owner_(owner) {}

@@ -8,8 +8,8 @@
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
 
-// Entries of a calendar as a collection that pages walk. It keeps copies, so the calendar may change
-// meanwhile; nothing can be added to it or removed from it.
+// Entries of a calendar as a collection that pages walk. It keeps copies, so the calendar may
+// change meanwhile; nothing can be added to it or removed from it.
 class HCalendarEntryList : public HObject, public HCollection, public HIterator {
  public:
   HView GetInterface(HInterfaceKind kind) override {

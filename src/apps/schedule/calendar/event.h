@@ -26,8 +26,8 @@ class HCalendarEvent : public HTarget {
   static constexpr char kUsers[] = "Users";
   static constexpr char kFacilities[] = "Facilities";
   static constexpr char kPartners[] = "Partners";
-  // One of several candidates for a date tells its day, the ids of all, and whether each of them has
-  // a facility of its own.
+  // One of several candidates for a date tells its day, the ids of all, and whether each of them
+  // has a facility of its own.
   static constexpr char kTemporary[] = "Temporary";
   static constexpr char kCandidateDate[] = "Date";
   static constexpr char kCandidates[] = "TempEvents";
@@ -40,8 +40,8 @@ class HCalendarEvent : public HTarget {
   using HTarget::HTarget;
   const char* GetClassName() const override { return kClassName; }
 
-  // Also "Title", "LineMemo" (the memo as one line), "MembersCount", "Shared" ("+" for more than one
-  // member) and "TempMark".
+  // Also "Title", "LineMemo" (the memo as one line), "MembersCount", "Shared" ("+" for more than
+  // one member) and "TempMark".
   HValue GetProperty(const char* name) override;
 
   HString GetTitle();

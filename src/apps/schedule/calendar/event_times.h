@@ -52,12 +52,14 @@ struct EventTimes {
   // For a series without an end, the last day that there is.
   HDate GetLastDay() const { return series ? series->GetLastDay() : end.date; }
 
-  // A date under which a calendar surely finds it: a series may skip its first day, so for that it is
-  // the unset one.
+  // A date under which a calendar surely finds it: a series may skip its first day, so for that it
+  // is the unset one.
   HDate GetKey() const { return series ? HDate() : start.date; }
 
   // The start and the end of what takes place on that day: for a series, the times on that day.
-  HDateTime GetStartOn(const HDate& day) const { return series ? HDateTime(day, start.time) : start; }
+  HDateTime GetStartOn(const HDate& day) const {
+    return series ? HDateTime(day, start.time) : start;
+  }
   HDateTime GetEndOn(const HDate& day) const { return series ? HDateTime(day, end.time) : end; }
 
   // Whether it takes place on the day. `event` is asked for the days that its series leaves out.

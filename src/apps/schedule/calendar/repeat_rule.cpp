@@ -36,9 +36,7 @@ bool NamesWeekDay(const Rule& rule) {
   return rule.type >= Rule::kWeekly && rule.type <= Rule::kLastWeek;
 }
 
-bool Occurs(const Rule& rule) {
-  return HasName(rule.type) && rule.type != Rule::kFortnightly;
-}
+bool Occurs(const Rule& rule) { return HasName(rule.type) && rule.type != Rule::kFortnightly; }
 
 // A rule is two conditions that are independent of each other: one on the weekday, and one on the
 // place of the day in its month.

@@ -17,8 +17,9 @@ using Selection = HSharedCalendarMap::Selection;
 
 // What the two collections call the parameters that pages set on the calendar.
 constexpr Named<const char*> kSearchParameters[] = {
-    {"SearchText", "SearchText"}, {"SearchSetDate", "SetDate"}, {"SearchEndDate", "EndDate"},
-    {"Rows", "Rows"},             {"IDCheck", "IDCheck"},       {"Position", "Position"},
+    {"SearchText", "SearchText"}, {"SearchSetDate", "SetDate"},
+    {"SearchEndDate", "EndDate"}, {"Rows", "Rows"},
+    {"IDCheck", "IDCheck"},       {"Position", "Position"},
 };
 constexpr Named<const char*> kBannerParameters[] = {
     {"BannerSetDate", "SetDate"}, {"BannerEndDate", "EndDate"}, {"BannersSort", "ViewSor"}};
@@ -99,7 +100,8 @@ void HSharedCalendarMap::SetProperty(const char* name, const HValue& value) {
   };
   if (const auto* set = FindNamed(kSetters, name)) return (*set)(*this, value);
   if (const auto* own = FindNamed(kSearchParameters, name)) return search_.SetProperty(*own, value);
-  if (const auto* own = FindNamed(kBannerParameters, name)) return banners_.SetProperty(*own, value);
+  if (const auto* own = FindNamed(kBannerParameters, name))
+    return banners_.SetProperty(*own, value);
   HCalendarMap::SetProperty(name, value);
 }
 

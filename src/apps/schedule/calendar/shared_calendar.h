@@ -16,11 +16,13 @@
 // A page says what it wants before it seeks a day; none of this is stored:
 //
 //   SID                         the user, group or facility whose events are listed
-//   LID, NoPrivate              see Selection; setting the second to anything but 1 clears the first
-//   MultiSearch                 lists instead the events of those in the children "UIDs" and "FIDs"
-//   SearchText                  Seek answers the search collection; with SearchSetDate, SearchEndDate,
+//   LID, NoPrivate              see Selection; setting the second to anything but 1 clears the
+//   first MultiSearch                 lists instead the events of those in the children "UIDs" and
+//   "FIDs" SearchText                  Seek answers the search collection; with SearchSetDate,
+//   SearchEndDate,
 //                               Rows, Position, IDCheck, AddSearchItem and the child "SearchItems"
-//   GetBanners                  Seek answers the banner collection; with BannerSetDate, BannerEndDate
+//   GetBanners                  Seek answers the banner collection; with BannerSetDate,
+//   BannerEndDate
 //                               and BannersSort
 //   ConflictString, PrivateString   the marks in the lines that "View" writes
 //
@@ -33,8 +35,8 @@ class HSharedCalendarMap final : public HCalendarMap {
   struct Selection {
     // A user, a group or a facility; everybody's without one.
     std::optional<uint32_t> member = {};
-    // Private events of a user or group that are none of this user's business are left out when they
-    // have no start time, and with `hides_private` always.
+    // Private events of a user or group that are none of this user's business are left out when
+    // they have no start time, and with `hides_private` always.
     std::optional<uint32_t> viewer = {};
     bool hides_private = false;
   };

@@ -52,8 +52,8 @@ HString MakeLinkStart(HCalendarEvent& event, const HArgs& arguments) {
   const char* session = GetCurrentSystem().GetSessionCookieName();
   if (const HValue id = HCGIArgs::GetInstance().GetValue(session); !id.IsEmpty()) add(session, id);
   const HString attributes = arguments[kTemporaryAttributes].GetString();
-  return link + "\" " + (event.IsTemporary() && !attributes.IsEmpty() ? attributes : "class=event") +
-         ">";
+  return link + "\" " +
+         (event.IsTemporary() && !attributes.IsEmpty() ? attributes : "class=event") + ">";
 }
 
 HString MakeTitle(const HCalendarItem& entry, HCalendarEvent& event, const HArgs& arguments) {

@@ -22,8 +22,8 @@ void RemoveEventAttachments(HCalendarEvent& event);
 
 }  // namespace CalendarLogic
 
-// A thread lies in one of the message stores, which the event names by its number. The candidates of
-// a temporary event share one. apps/comments/follows.h tells what a thread holds.
+// A thread lies in one of the message stores, which the event names by its number. The candidates
+// of a temporary event share one. apps/comments/follows.h tells what a thread holds.
 //
 // The event's thread; null without one.
 HObject* ResolveEventFollow(HCalendarEvent& event);
@@ -40,7 +40,8 @@ HTreeSet& GetEventFollows(HObject& calendar);
 
 // Moves draft files of the login user to a comment in the store of that number, with the errors of
 // AttachDraftFile; and removes the files of a comment that is about to go.
-void AttachCommentFiles(uint32_t store_number, HObject& follow, std::span<const uint32_t> draft_ids);
+void AttachCommentFiles(uint32_t store_number, HObject& follow,
+                        std::span<const uint32_t> draft_ids);
 void RemoveCommentFiles(uint32_t store_number, HObject& follow);
 
 namespace schedule {

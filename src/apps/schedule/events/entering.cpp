@@ -119,9 +119,9 @@ uint32_t CreateEvent(const NewEvent& plan) {
   AttachDraftFiles(event, content.draft_files);
 
   if (plan.announcement != Announcement::kNone) {
-    NotifyEventEntry(event.GetOID(), plan.when,
-                     {.is_change = plan.announcement == Announcement::kChange,
-                      .is_mailed = plan.is_mailed});
+    NotifyEventEntry(
+        event.GetOID(), plan.when,
+        {.is_change = plan.announcement == Announcement::kChange, .is_mailed = plan.is_mailed});
   }
   if (plan.is_read) SetEventReadTime(plan.when.GetKey(), event.GetOID());
   ApplyReplySettings(event);

@@ -51,8 +51,8 @@ struct NewEvent {
 // about to book. HQXException 14309 when no member is left.
 void StoreEventMembers(HCalendarEvent& event, const EventContent& content, bool is_banner);
 
-// What the settings ask of an event that is entered or changed, with the errors told below. A series
-// with facilities must have ended by `last_day`.
+// What the settings ask of an event that is entered or changed, with the errors told below. A
+// series with facilities must have ended by `last_day`.
 void CheckBookingAhead(const EventTimes& when, const Members& members);
 void CheckRepeatedBooking(const HDate& last_day, const Members& members);
 void CheckEndTimeGiven(const EventTimes& when);

@@ -5,8 +5,8 @@
 
 #include "apps/schedule/calendar/event.h"
 
-// The title of an event begins with an entry of a menu, such as "会議". The company has one menu, with
-// colours, and each user has his own. A menu key names an entry in one text:
+// The title of an event begins with an entry of a menu, such as "会議". The company has one menu,
+// with colours, and each user has his own. A menu key names an entry in one text:
 //
 //   "p,NAME"         one of the user's own
 //   "sCOLOUR,NAME"   one of the company's
@@ -47,8 +47,8 @@ uint32_t AddEventMenu(const HString& name, const HString& color);
 void SetEventMenu(uint32_t menu_id, const HString& name, const HString& color);
 bool RemoveEventMenu(uint32_t menu_id);
 void RemoveEventMenus(std::span<const uint32_t> menu_ids);
-// Turns the plain names that older installations keep into such a list. HServerException 501 when it
-// is one already.
+// Turns the plain names that older installations keep into such a list. HServerException 501 when
+// it is one already.
 void ConvertEventMenus();
 
 // The login user's menu, and the same from the lines of a text. HServerException 10102 for nobody.

@@ -57,8 +57,8 @@ bool LinkSplitEvent(uint32_t parent_id, uint32_t child_id) {
   HCalendarEvent* parent = FindStoredEvent(parent_id);
   HCalendarEvent* child = FindStoredEvent(child_id);
   if (!parent || !child) return false;
-  HObject* children = GetOrCreateRelation(parent, kSplitEvents, kOneToMany, kSplitParent,
-                                          HRelationSet::kClassName);
+  HObject* children =
+      GetOrCreateRelation(parent, kSplitEvents, kOneToMany, kSplitParent, HRelationSet::kClassName);
   return AsCollection(children)->Add(child);
 }
 
@@ -117,7 +117,8 @@ uint32_t SplitSeries(const ScheduledEvent& series, ApplyMode mode, NewEvent succ
 }
 
 EventTimes GetTimesFrom(const EventTimes& series, const HDate& day, ApplyMode mode) {
-  if (mode == ApplyMode::kThisDay) return EventTimes::OnDay(day, series.start.time, series.end.time);
+  if (mode == ApplyMode::kThisDay)
+    return EventTimes::OnDay(day, series.start.time, series.end.time);
   EventTimes rest = series;
   rest.series.value().first = day;
   return rest;

@@ -139,8 +139,8 @@ constexpr Named<void (*)(const Property&, Event)> kReaders[] = {
     {"X-TX-EVENT", [](const Property& line, Event event) { event.menu = line.value; }},
     {"SUMMARY", [](const Property& line, Event event) { event.summary = line.value; }},
     {"DESCRIPTION", [](const Property& line, Event event) { event.description = line.value; }},
-    {"CLASS",
-     [](const Property& line, Event event) { event.is_private = IsSameName(line.value, "PRIVATE"); }},
+    {"CLASS", [](const Property& line,
+                 Event event) { event.is_private = IsSameName(line.value, "PRIVATE"); }},
 };
 
 void ReadProperty(const Property& property, HVCalendarEvent& event) {
@@ -212,7 +212,8 @@ std::optional<HDateTime> HVCalendar::ParseDateTime(std::string_view text, Form f
   if (form == Form::kDateOnly) return moment;
   moment.time = {ReadDigits(text, 9, 2), ReadDigits(text, 11, 2)};
   if (!moment.IsTimeValid()) return std::nullopt;
-  return !is_time_only && BeginsWith(text.substr(kLength), "Z") ? FromUniversalTime(moment) : moment;
+  return !is_time_only && BeginsWith(text.substr(kLength), "Z") ? FromUniversalTime(moment)
+                                                                : moment;
 }
 
 HString GetVCalEntryQuery(const HVCalendar& reader) {

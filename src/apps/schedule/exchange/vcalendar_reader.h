@@ -26,8 +26,8 @@ struct HVCalendarProperty {
 // events reads as one that has the last value of each kind. What cannot be read stays unset.
 class HVCalendar {
  public:
-  // Takes the part at that path of a stored mail of that user; false for user 0. HServerException 501
-  // for an object that is no mail, and for a missing part. The mail application defines it.
+  // Takes the part at that path of a stored mail of that user; false for user 0. HServerException
+  // 501 for an object that is no mail, and for a missing part. The mail application defines it.
   bool Open(uint32_t user_id, HObject* mail, const HString& part_path);
   // HServerException 501 for a part that is not "text/calendar".
   void Load(const CMIMEEntity& part);
@@ -38,8 +38,8 @@ class HVCalendar {
   const std::optional<HVCalendarEvent>& GetValues() const { return values_; }
   const std::vector<HVCalendarProperty>& GetProperties() const { return properties_; }
 
-  // "20240501T090000", in the years from 1970 to 2038 and without seconds. With "Z" behind it that is
-  // universal time; with zeros for the date it is a time alone.
+  // "20240501T090000", in the years from 1970 to 2038 and without seconds. With "Z" behind it that
+  // is universal time; with zeros for the date it is a time alone.
   enum class Form { kDateAndTime, kDateOnly };
   static std::optional<HDateTime> ParseDateTime(std::string_view text, Form form);
 
@@ -49,6 +49,6 @@ class HVCalendar {
   std::optional<HVCalendarEvent> values_;
 };
 
-// The query of the page on which the login user enters the event that was read. Empty without a user,
-// and without a start date.
+// The query of the page on which the login user enters the event that was read. Empty without a
+// user, and without a start date.
 HString GetVCalEntryQuery(const HVCalendar& reader);

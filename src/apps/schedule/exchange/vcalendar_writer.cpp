@@ -59,8 +59,9 @@ HString RepeatLine(const HVCalendarEvent& event) {
 
 HString AttendeeLine(const HVCalendarEvent::Member& member) {
   if (member.name.IsEmpty()) return HString();
-  HString line = HString::Formatted("ATTENDEE;CN=\"%s\";ROLE=REQ-PARTICIPANT;RSVP=TRUE:%s%s",
-                                    member.name, member.mail.IsEmpty() ? "" : "MAILTO:", member.mail);
+  HString line =
+      HString::Formatted("ATTENDEE;CN=\"%s\";ROLE=REQ-PARTICIPANT;RSVP=TRUE:%s%s", member.name,
+                         member.mail.IsEmpty() ? "" : "MAILTO:", member.mail);
   // A line break in a name would begin a property of its own.
   line.ReplaceChar('\r', ' ');
   line.ReplaceChar('\n', ' ');

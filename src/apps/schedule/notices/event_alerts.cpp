@@ -105,7 +105,8 @@ bool PostEventAlert(const ScheduledEvent& event, const EventAlert& alert) {
   record.creator = notify::GetPerson(*event.event, "UID", "Creator");
   record.creation_time = GetNow().GetLong();
   SetActor(record, *event.event, alert);
-  if (alert.follow) record.data = notify::MakeExcerpt(alert.follow->GetProperty("Data").GetString());
+  if (alert.follow)
+    record.data = notify::MakeExcerpt(alert.follow->GetProperty("Data").GetString());
 
   const AlertSubtype subtype = alert.follow ? AlertSubtype::kFollow : AlertSubtype::kNone;
   const bool is_posted = WriteAlertSpoolFile(alert.kind, subtype, record, alert.recipients);
@@ -152,7 +153,8 @@ void NotifyTemporaryEventFixed(uint32_t event_id, const EventTimes& when,
   const Ids users = KeepOtherUsers(GetEventUserIds(*event->event));
   for (const uint32_t removed_id : Without(candidate_ids, {event_id})) {
     PostEventAlert(
-        *event, {.kind = AlertEvent::kEventTerminated, .recipients = users, .event_id = removed_id});
+        *event,
+        {.kind = AlertEvent::kEventTerminated, .recipients = users, .event_id = removed_id});
   }
   DropOwnEventNotice(event_id);
   Tell(users, *event, kFixed, Mailing::kByMail);

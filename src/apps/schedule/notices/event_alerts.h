@@ -5,10 +5,10 @@
 #include "apps/notify/alerts/spool.h"
 #include "apps/schedule/stored_data.h"
 
-// How the users of an event hear what somebody else has done to it: by an alert, which becomes one of
-// their follow notices; by a notification; and by mail. Each user says in the child "Notify" of his
-// object whether he wants to hear of an "Entry", a "Modify" and a "Delete"; without it he hears of
-// all. Groups are not told. The login user's own notice is withdrawn instead.
+// How the users of an event hear what somebody else has done to it: by an alert, which becomes one
+// of their follow notices; by a notification; and by mail. Each user says in the child "Notify" of
+// his object whether he wants to hear of an "Entry", a "Modify" and a "Delete"; without it he hears
+// of all. Groups are not told. The login user's own notice is withdrawn instead.
 namespace schedule {
 
 struct EventAlert {

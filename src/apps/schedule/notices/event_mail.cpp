@@ -34,7 +34,8 @@ HString FormatRule(const Rule& rule) {
   if (rule.type == Rule::kDaily) return "毎日";
   if (rule.type == Rule::kWorkingDays) return "毎日（土日を除く）";
   if (rule.type == Rule::kMonthly) return HString::Formatted("毎月 %ld 日", rule.day);
-  if (rule.type == Rule::kWeekly) return HString::Formatted("毎週 %s曜日", GetWeekDayName(rule.day));
+  if (rule.type == Rule::kWeekly)
+    return HString::Formatted("毎週 %s曜日", GetWeekDayName(rule.day));
   if (rule.type < Rule::kFirstWeek || rule.type > Rule::kLastWeek) return HString();
   return HString::Formatted("毎月 %s %s曜日", kWeeks[rule.type - Rule::kFirstWeek],
                             GetWeekDayName(rule.day));
@@ -79,7 +80,8 @@ HString DescribeCompany(Event& event, bool is_shown) {
 
 HString DescribeFiles(Event& event) {
   std::vector<HString> names;
-  for (HListWalk files(AsCollection(event.GetObject(kAttachFiles))); HObject* file = files.Next();) {
+  for (HListWalk files(AsCollection(event.GetObject(kAttachFiles)));
+       HObject* file = files.Next();) {
     names.push_back(file->GetProperty("FileName").GetString());
   }
   return Block("ファイル:", "　　　　 ", names);

@@ -12,8 +12,8 @@ enum class EventMailType : int32_t { kEntered = 0, kChanged = 1, kDeleted = 2, k
 
 struct EventMailForm {
   EventMailType type = EventMailType::kEntered;
-  // The dates of all candidates stand in place of the event's own, with their facilities if each has
-  // its own.
+  // The dates of all candidates stand in place of the event's own, with their facilities if each
+  // has its own.
   bool lists_candidates = false;
   bool has_facility_per_candidate = false;
   bool shows_company = true;
@@ -44,7 +44,8 @@ namespace CalendarLogic {
 HString GetEventDateText(const ScheduledEvent& event);
 // One line for each candidate; empty for an event that is not temporary.
 HString GetCandidateDatesText(HCalendarEvent& event, bool has_facility_per_candidate);
-schedule::MailTexts BuildEventMail(const ScheduledEvent& event, const schedule::EventMailForm& form);
+schedule::MailTexts BuildEventMail(const ScheduledEvent& event,
+                                   const schedule::EventMailForm& form);
 
 // Queues one mail for every 50 of the users who have an address for it, as blind copies. False when
 // the installation sends no such mail, when nobody has an address, and on any failure: they never

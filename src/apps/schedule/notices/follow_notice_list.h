@@ -7,8 +7,9 @@
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
 
-// The login user's news of events, newest first: his follow notices, and his notifications of events
-// that have none. "DataCount" tells how many of them he has not read. Both are worked out once.
+// The login user's news of events, newest first: his follow notices, and his notifications of
+// events that have none. "DataCount" tells how many of them he has not read. Both are worked out
+// once.
 class HCalendarFollowNotifyList final : public HObject, public HCollection, public HIterator {
  public:
   // Whether the notice is not withdrawn, and the user has not opened its event since.

@@ -90,7 +90,8 @@ void SkipNoticeOf(uint32_t event_id) {
   if (HObject* notice = FindFollowNotice(event_id)) SkipFollowNotice(*notice);
 }
 
-// The event's notice, in use and not withdrawn. It is sought here, because pruning may have freed it.
+// The event's notice, in use and not withdrawn. It is sought here, because pruning may have freed
+// it.
 HObject& RenewNotice(uint32_t event_id, const HDate& day, const HValue& alert_time) {
   HObject* notice = FindFollowNotice(event_id);
   if (!notice) {

@@ -7,7 +7,8 @@
 
 // A user's follow notices: one for each event of which he has had news, made from the alerts in his
 // spool. They lie in his personal store, whose "FollowNotifyItems" owns them; the relation
-// "FollowNotifyEvents" has those in use and "FollowNotifyRecycles" those that wait to be used again.
+// "FollowNotifyEvents" has those in use and "FollowNotifyRecycles" those that wait to be used
+// again.
 //
 // A notice tells "EID", "Date", "Title", "SetTime", "EndTime", "Regular", "Banner", "Temporary",
 // what happened ("Type": "event_entry", "event_modify", "event_delete", "event_fix" or
@@ -55,13 +56,13 @@ bool OnEventFixAlert(const HInternalAlertData& alert, HProperties& properties);
 bool OnEventDeleteAlert(const HInternalAlertData& alert, HProperties& properties);
 bool OnEventTerminateAlert(const HInternalAlertData& alert, HProperties& properties);
 
-// Each leaves a notice alone that is newer than the alert. But for a deletion, nothing is recorded of
-// an event that is not found within two months of the alert's day.
+// Each leaves a notice alone that is newer than the alert. But for a deletion, nothing is recorded
+// of an event that is not found within two months of the alert's day.
 void RecordEntryFollowNotice(const schedule::ReceivedAlert& alert);
 void RecordFixFollowNotice(const schedule::ReceivedAlert& alert);
 void RecordDeleteFollowNotice(const schedule::ReceivedAlert& alert);
-// Withdraws the notice of a user who has opened the event since. One who takes no part keeps it only
-// while a follow mentions him.
+// Withdraws the notice of a user who has opened the event since. One who takes no part keeps it
+// only while a follow mentions him.
 void RecordModifyFollowNotice(const schedule::ReceivedAlert& alert);
 void RecordFollowCommentNotice(const schedule::ReceivedAlert& alert);
 void TerminateFollowNotice(const schedule::ReceivedAlert& alert);

@@ -19,8 +19,8 @@ constexpr char kDeleteType[] = "event_delete";
 
 // By the "Type" of follow notices and notifications, and by that of the desktop's notices.
 constexpr Named<Operation> kAlertOperations[] = {
-    {"event_entry", Operation::kAdded},  {"event_modify", Operation::kChanged},
-    {kDeleteType, Operation::kDeleted},  {"event_fix", Operation::kFixed},
+    {"event_entry", Operation::kAdded},   {"event_modify", Operation::kChanged},
+    {kDeleteType, Operation::kDeleted},   {"event_fix", Operation::kFixed},
     {kFollowType, Operation::kCommented},
 };
 constexpr Named<Operation> kNoticeOperations[] = {
@@ -30,7 +30,9 @@ HString GetText(HObject& object, const char* key) { return object.GetProperty(ke
 
 uint32_t GetId(HObject& object, const char* key) { return object.GetProperty(key).GetDWord(); }
 
-bool HasType(HObject& notice, const char* type) { return IsSameName(GetText(notice, "Type"), type); }
+bool HasType(HObject& notice, const char* type) {
+  return IsSameName(GetText(notice, "Type"), type);
+}
 
 Operation GetOperation(std::span<const Named<Operation>> table, HObject& notice, Operation other) {
   const Operation* operation = FindNamed(table, GetText(notice, "Type"));
@@ -143,19 +145,19 @@ HNoticeHistory* AddCalendarFollowHistory(HNoticeHistoryList& list, const notify:
   const HValue time = notice->GetProperty("TimeStamp");
   const notify::Person actor = {0, GetText(*notice, "User")};
   const Operation operation = GetOperation(kAlertOperations, *notice, Operation::kCommented);
-  HNoticeHistory& history = list.AddHistory(
-      {.type = HistoryDataType::kCalendar,
-       .oid = item.id,
-       .subject = event ? MakeSubject(event->day, GetStartValue(event->entry),
-                                      event->event->GetTitle())
-                        : MakeSubject(*notice),
-       .data = GetText(*notice, "Data"),
-       .event_time = time,
-       .creation_time = time,
-       .creator = actor,
-       .modifier = actor,
-       .id1 = item.second_id,
-       .operation = operation});
+  HNoticeHistory& history =
+      list.AddHistory({.type = HistoryDataType::kCalendar,
+                       .oid = item.id,
+                       .subject = event ? MakeSubject(event->day, GetStartValue(event->entry),
+                                                      event->event->GetTitle())
+                                        : MakeSubject(*notice),
+                       .data = GetText(*notice, "Data"),
+                       .event_time = time,
+                       .creation_time = time,
+                       .creator = actor,
+                       .modifier = actor,
+                       .id1 = item.second_id,
+                       .operation = operation});
   history.RemoveProperty("NID");
   if (operation != Operation::kCommented) {
     notify::CopyParameters(*notice, {"EndTime", "Regular", "Banner", "Temporary", "Type"}, history);

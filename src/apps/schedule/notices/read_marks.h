@@ -47,8 +47,9 @@ void RecycleOldNotifyEntries(HCollection& notices, HCollection& spare);
 // `store` see GetUserPersonalCalendar. False when an id is 0.
 bool ClearUserEventNotices(uint32_t user_id, uint32_t event_id, HSQLiteDatabase& store);
 
-// The event on its first day from today on; of a series that has none within two months, on its first
-// day of all. That day becomes the argument "FirstDate", where the next page looks for the event.
+// The event on its first day from today on; of a series that has none within two months, on its
+// first day of all. That day becomes the argument "FirstDate", where the next page looks for the
+// event.
 std::optional<ScheduledEvent> FindFirstOccurrence(uint32_t event_id, const EventTimes& when);
 
 }  // namespace CalendarLogic

@@ -23,8 +23,8 @@ namespace CalendarLogic {
 // An empty mark clears it. HServerException 501 without a day or an id.
 void SetEventMark(const HDate& day, uint32_t event_id, schedule::MarkedKind kind,
                   const HString& mark);
-// The mark of the event on the day under which it was found; empty without one. Reading moves a mark
-// to where its event is now: to another day, or to the event that was split off its series.
+// The mark of the event on the day under which it was found; empty without one. Reading moves a
+// mark to where its event is now: to another day, or to the event that was split off its series.
 HString GetEventMark(const ScheduledEvent& event);
 // Removes the marks of that day and all before it.
 void PurgeEventMarks(const HDate& last_day);

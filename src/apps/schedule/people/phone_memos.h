@@ -6,9 +6,9 @@
 
 class HProperties;
 
-// A phone memo tells somebody of a call that he has missed. His object in the schedule lists them as
-// "Memos" and counts them as "UnreadMemos". A memo tells who called ("Whom") and when ("CTime"), what
-// he wanted ("Request"), "Tel", "Memo", who took the call ("Writer", "UID"), and "Read".
+// A phone memo tells somebody of a call that he has missed. His object in the schedule lists them
+// as "Memos" and counts them as "UnreadMemos". A memo tells who called ("Whom") and when ("CTime"),
+// what he wanted ("Request"), "Tel", "Memo", who took the call ("Writer", "UID"), and "Read".
 //
 // The words of its alert and its mail come from the page, as arguments of the request: "Title",
 // "TitleWhom" behind the caller's name and "TitleNone" in its place, and the labels "TitleTime",
@@ -28,9 +28,9 @@ HObject* FindOwnMemo(uint32_t memo_id);
 
 namespace CalendarLogic {
 
-// Stores the login user's memo for that user, who is alerted and may get it by mail. The call's time
-// is "MemoDate" of the form with the page's value "MemoTime", or else now. Answers the memo's id; 0
-// for an unknown user. HServerException 10102 when nobody is logged in.
+// Stores the login user's memo for that user, who is alerted and may get it by mail. The call's
+// time is "MemoDate" of the form with the page's value "MemoTime", or else now. Answers the memo's
+// id; 0 for an unknown user. HServerException 10102 when nobody is logged in.
 uint32_t EntryMemo(uint32_t user_id, const HProperties& form);
 
 // The steps of that. Mail never raises: it answers false.

@@ -21,9 +21,9 @@ void SetPlaces(const HString& lines, CompanyPlaces company_places);
 void SetSyncWhere(int32_t value);
 void SetPersonalSyncWhere(int32_t value);
 
-// A user's schedule can be fetched from outside under a secret key. His "Config" "Ical" tells whether
-// he may ("Allow") and does ("Use"), and the "Key". These lie in the main store, which the caller
-// marks for writing. HServerException 501 for an unknown user.
+// A user's schedule can be fetched from outside under a secret key. His "Config" "Ical" tells
+// whether he may ("Allow") and does ("Use"), and the "Key". These lie in the main store, which the
+// caller marks for writing. HServerException 501 for an unknown user.
 HTarget& GetIcalConfig(uint32_t user_id);
 void SetIcalAllow(uint32_t user_id, int32_t value);
 void SetIcalUse(uint32_t user_id, int32_t value);

@@ -1,0 +1,305 @@
+#include "commands/calendar_command.h"
+
+#include "apps/schedule/access.h"
+#include "apps/schedule/calendar/shared_calendar.h"
+#include "apps/schedule/errors.h"
+#include "apps/schedule/events/candidates.h"
+#include "apps/schedule/events/changing.h"
+#include "apps/schedule/events/deleting.h"
+#include "apps/schedule/events/follows.h"
+#include "apps/schedule/limits.h"
+#include "apps/schedule/notices/follow_notice_list.h"
+#include "apps/schedule/notices/follow_notices.h"
+#include "apps/schedule/notices/read_marks.h"
+#include "apps/schedule/people/phone_memos.h"
+#include "apps/schedule/people/presence.h"
+#include "commands/calendar_draft.h"
+#include "script/script.h"
+#include "server/arguments.h"
+
+using namespace schedule;
+
+namespace {
+
+HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
+HDate GetPageDay() { return HScript::GetValue("Date").GetDate(); }
+uint32_t GetSentEventId() { return GetSent("EID").GetDWord(); }
+bool IsDate(const HValue& value) { return value.GetType() == HValue::kDate; }
+HValue TrueOrNothing(bool holds) { return holds ? HValue(1) : HValue(); }
+
+HValue Wrap(const std::optional<ScheduledEvent>& event) {
+  if (!event) return HValue();
+  HSharedCalendarMap& calendar = CalendarLogic::GetSharedCalendarMap();
+  calendar.GetDayCollection().SetDate(event->day);
+  return calendar.WrapEntry(event->entry);
+}
+
+// A change to an event, which begins as one that changes nothing.
+class Modification {
+ public:
+  Modification()
+      : event_(CalendarLogic::GetEvent(GetPageDay(), GetSentEventId())),
+        change_{event_.day, event_.GetId(), event_.entry, ReadEventContent(*event_.event)} {
+    TakeDays(GetSent("Apply"), HScript::GetValue("ApplyDate"));
+  }
+
+  EventContent& GetContent() { return change_.content; }
+
+  void TakeTimes(const EventFields& fields, const HDate& first_day) {
+    if (event_.entry.IsRegular()) {
+      change_.when = fields.GetSeriesTimes(first_day);
+    } else if (event_->IsBanner()) {
+      change_.when =
+          EventTimes::WholeDays(fields.Get("SetDate").GetDate(), fields.Get("EndDate").GetDate());
+    } else {
+      change_.when = fields.GetSingleTimes();
+    }
+  }
+  void TakeTimesOfPage() { TakeTimes(EventFields::OfPage(), event_.entry.GetFirstDay()); }
+  void TakeTimesOfDraft(const EventFields& draft) {
+    const HDate first_day = draft.Get("SetDate").GetDate();
+    TakeTimes(draft, first_day.IsValid() ? first_day : event_.entry.GetFirstDay());
+    TakeDays(draft.Get("Apply"), draft.Get("ApplyDate"));
+  }
+
+  // These answer the id of the event that holds the change.
+  uint32_t Store() {
+    if (event_.entry.IsRegular()) return CalendarLogic::StoreRegularEvent(change_, mode_, new_day_);
+    event_->IsBanner() ? CalendarLogic::StoreBannerEvent(change_)
+                       : CalendarLogic::StoreNormalEvent(change_);
+    return change_.event_id;
+  }
+  uint32_t StoreSentTexts() {
+    change_.content.texts = EventFields::OfPage().GetTexts();
+    if (!event_->IsTemporary()) return Store();
+    CalendarLogic::StoreTemporaryEventChanges(change_.day, change_.event_id, change_.content);
+    return change_.event_id;
+  }
+
+ private:
+  void TakeDays(const HValue& mode, const HValue& new_day) {
+    mode_ = CalendarLogic::ParseApplyMode(mode.GetString());
+    new_day_ = new_day.IsEmpty() ? event_.day : new_day.GetDate();
+  }
+
+  ScheduledEvent event_;
+  EventChange change_;
+  ApplyMode mode_ = ApplyMode::kAll;
+  HDate new_day_;
+};
+
+HValue Draft(const HArgs& arguments) {
+  CalendarDraft().Take(arguments[0].GetString());
+  return HValue();
+}
+
+HValue PreSharedDraft(const HArgs& arguments) {
+  if (arguments.GetCount() < 2) return HValue();
+  CalendarDraft().CopyMembers(
+      *CalendarLogic::GetEvent(arguments[1].GetDate(), arguments[0].GetDWord()).event);
+  return HValue();
+}
+
+HValue Entry(const HArgs&) {
+  const CalendarDraft draft;
+  const EventFields fields = EventFields::OfDraft(draft);
+  const EventContent content = {fields.GetTexts(), draft.GetMembers()};
+  const HDate first_day = fields.Get("SetDate").GetDate();
+  if (!first_day.IsValid()) throw HServerException(kErrorBadDate);
+  if (draft.IsBanner()) {
+    return CalendarLogic::EntryBannerEvent(first_day, fields.Get("EndDate").GetDate(), content);
+  }
+  return draft.IsSeries()
+             ? CalendarLogic::EntryRegularEvent(fields.GetSeriesTimes(first_day), content)
+             : CalendarLogic::EntryNormalEvent(fields.GetSingleTimes(), content);
+}
+
+HValue Modify(const HArgs& arguments) {
+  if (arguments.IsEmpty()) return HValue();
+  const HString mode = arguments[0].GetString();
+  Modification modification;
+  if (GetSent("al").GetLong() != 0) {
+    const CalendarDraft draft;
+    const EventFields fields = EventFields::OfDraft(draft);
+    modification.TakeTimesOfDraft(fields);
+    if (!IsSameName(mode, "MM")) {
+      modification.GetContent().texts = fields.GetTexts();
+      modification.GetContent().members = draft.GetMembers();
+    }
+  } else if (IsSameName(mode, "DT")) {
+    modification.TakeTimesOfPage();
+  } else if (IsSameName(mode, "SH")) {
+    modification.GetContent().members = CalendarDraft().GetMembers();
+  } else if (!IsSameName(mode, "MM")) {
+    return HValue();
+  }
+  return IsSameName(mode, "MM") ? modification.StoreSentTexts() : modification.Store();
+}
+
+void LeaveEvent() {
+  Modification modification;
+  std::erase(modification.GetContent().members.users, RequireLoginId());
+  modification.Store();
+}
+
+HValue Delete(const HArgs&) {
+  const HString which = GetSent("Apply").GetString();
+  if (GetSent("RP").GetLong() != 0) {
+    const HString member = GetSent("Member").GetString();
+    if (IsSameName(member, "Single")) LeaveEvent();
+    if (IsSameName(member, "All")) {
+      CalendarLogic::DeleteEventOccurrences(GetPageDay(), GetSentEventId(),
+                                            CalendarLogic::ParseApplyMode(which));
+    }
+  } else if (GetSent("Temporary").GetLong() != 0) {
+    CalendarLogic::DeleteTemporaryEvents(GetPageDay(), GetSentEventId(), which);
+  } else {
+    CalendarLogic::DeleteEvent(GetPageDay(), GetSentEventId());
+  }
+  return HValue();
+}
+
+HValue FixTempEvent(const HArgs&) {
+  const ScheduledEvent event = CalendarLogic::GetEvent(GetSent("Date").GetDate(), GetSentEventId());
+  const HVector* candidates = event->FindList(HCalendarEvent::kCandidates);
+  if (!candidates) throw HQXException(kErrorNoCandidates);
+  uint32_t chosen_id = 0;
+  for (const uint32_t id : ReadIds(candidates)) {
+    chosen_id = id;
+    if (!GetSent(HString::Formatted("TempFix%ld", id).GetText()).IsEmpty()) break;
+  }
+  CalendarLogic::FixTempEvent(chosen_id);
+  return chosen_id;
+}
+
+HValue Follow(const HArgs&) {
+  return CalendarLogic::AddFollow({GetPageDay(), GetSentEventId(), GetSent("Data").GetString()});
+}
+
+HValue DeleteFollow(const HArgs&) {
+  CalendarLogic::RemoveFollow(GetPageDay(), GetSentEventId(), GetSent("FollowID").GetDWord());
+  return HValue();
+}
+
+HValue MaySeeSchedule(const HArgs& arguments) {
+  return TrueOrNothing(CalendarLogicAccess::MaySeeSchedule(arguments[0].GetDWord()));
+}
+
+HValue MaySeeEvent(const HArgs& arguments) {
+  HCalendarEvent* event = AsEvent(arguments[0].GetObject());
+  return TrueOrNothing(event && !CalendarLogicAccess::IsHiddenFrom(*event));
+}
+
+HValue GetEventById(const HArgs& arguments) {
+  const uint32_t id = arguments[0].GetDWord();
+  HCalendarEvent* event = CalendarLogic::FindStoredEvent(id);
+  if (!event || CalendarLogicAccess::IsHiddenFrom(*event)) return HValue();
+  return Wrap(CalendarLogic::FindEventById(id));
+}
+
+HValue GetDefaultLimitDate(const HArgs& arguments) {
+  if (arguments.GetCount() < 2 || !IsDate(arguments[0])) return HValue();
+  return CalendarLogic::GetDefaultLimitDate(arguments[0].GetDate(), arguments[1].GetLong());
+}
+
+HValue IsValidDate(const HArgs& arguments) {
+  return TrueOrNothing(IsDate(arguments[0]) && arguments[0].GetDate().IsValid());
+}
+
+template <uint32_t (*Find)(const HDate&, uint32_t)>
+HValue GetNoticeId(const HArgs& arguments) {
+  if (arguments.GetCount() < 2) return 0;
+  return IsDate(arguments[0]) ? HValue(Find(arguments[0].GetDate(), arguments[1].GetDWord()))
+                              : HValue();
+}
+
+HValue GetFollowNotifyList(const HArgs&) { return &CalendarLogic::GetFollowNotifyList(); }
+
+HValue ClearFollowNotify(const HArgs& arguments) {
+  if (arguments.GetCount() < 2) return HValue();
+  if (HObject* notice = CalendarLogic::FindFollowNotice(arguments[0].GetDWord())) {
+    CalendarLogic::SkipFollowNotice(*notice);
+  }
+  return HValue();
+}
+
+HValue NotifyRead(const HArgs& arguments) {
+  return CalendarLogic::ReadNotifyEvent(arguments[0].GetDWord());
+}
+
+HValue UpdateAccessTime(const HArgs&) {
+  CalendarLogic::MarkNotifyRead(GetSent("NID").GetDWord());
+  return HValue();
+}
+
+HValue SetEventReadTime(const HArgs& arguments) {
+  if (arguments.GetCount() >= 2 && IsDate(arguments[0])) {
+    CalendarLogic::SetEventReadTime(arguments[0].GetDate(), arguments[1].GetDWord());
+  }
+  return HValue();
+}
+
+HValue GetCurrentEvent(const HArgs& arguments) {
+  if (arguments.GetCount() < 6) return HValue();
+  return Wrap(CalendarLogic::GetCurrentEvent(arguments[0].GetDWord(),
+                                             {arguments[1].GetDate(), arguments[2].GetTime()},
+                                             {.hides_private = arguments[3].GetLong() != 0,
+                                              .takes_untimed = arguments[4].GetLong() != 0,
+                                              .takes_banner = arguments[5].GetLong() != 0}));
+}
+
+template <HString (*Get)(uint32_t)>
+HValue GetStatus(const HArgs& arguments) {
+  return arguments.IsEmpty() ? HValue() : HValue(Get(arguments[0].GetDWord()));
+}
+
+HValue ClearSyncData(const HArgs& arguments) {
+  CalendarLogic::ClearPresenceStatus(arguments[0].GetDWord());
+  return HValue();
+}
+
+HValue SetContactMemo(const HArgs&) {
+  CalendarLogic::SetContactMemo(GetSent("UID").GetDWord(),
+                                {.place = GetSent("Place").GetString(),
+                                 .detail = GetSent("Detail").GetString(),
+                                 .contact = GetSent("Memo").GetString()});
+  return HValue();
+}
+
+HValue EntryMemo(const HArgs&) {
+  CalendarLogic::EntryMemo(GetSent("ID").GetDWord(), HCGIArgs::GetInstance());
+  return HValue();
+}
+
+constexpr Named<HCommandBase::Method> kMethods[] = {
+    {"MaySeeEvent", MaySeeEvent},
+    {"MaySeeSchedule", MaySeeSchedule},
+    {"Draft", Draft},
+    {"PreSharedDraft", PreSharedDraft},
+    {"Entry", Entry},
+    {"Modify", Modify},
+    {"Delete", Delete},
+    {"FixTempEvent", FixTempEvent},
+    {"Follow", Follow},
+    {"DeleteFollow", DeleteFollow},
+    {"GetEventById", GetEventById},
+    {"GetDefaultLimitDate", GetDefaultLimitDate},
+    {"IsValidDate", IsValidDate},
+    {"GetNotifyID", GetNoticeId<CalendarLogic::GetNotifyId>},
+    {"GetFollowNotifyID", GetNoticeId<CalendarLogic::GetFollowNoticeId>},
+    {"GetFollowNotifyList", GetFollowNotifyList},
+    {"ClearFollowNotify", ClearFollowNotify},
+    {"NotifyRead", NotifyRead},
+    {"UpdateAccessTime", UpdateAccessTime},
+    {"SetEventReadTime", SetEventReadTime},
+    {"GetCurrentEvent", GetCurrentEvent},
+    {"GetCurrentStatus", GetStatus<CalendarLogic::GetTimeCardStatus>},
+    {"GetSyncData", GetStatus<CalendarLogic::GetPresenceStatus>},
+    {"ClearSyncData", ClearSyncData},
+    {"SetContactMemo", SetContactMemo},
+    {"EntryMemo", EntryMemo},
+};
+
+}  // namespace
+
+HCalendarCommand::HCalendarCommand() : HCommandBase(kMethods) {}

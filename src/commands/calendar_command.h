@@ -1,0 +1,42 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Calendar" on pages. An event is named by the page's value "Date" and the request's "EID", unless
+// a method takes them as arguments. Variables of a page hide the fields of its form that have their
+// names.
+//
+//   Draft(step)               takes one page of a new event; see calendar_draft.h
+//   PreSharedDraft(id, date)  gives the draft the members of that event
+//   Entry()                   stores the draft and answers the event's id. The draft stays
+//   Modify(mode)              "DT" takes dates, times and rule from the page, "MM" the texts from
+//   the
+//                             request, "SH" the members from the draft. With "al" it all comes from
+//                             the draft, but for "MM" the texts from the request and no members.
+//                             "Apply" and "ApplyDate" choose days of a series. Answers the id that
+//                             holds the change
+//   Delete()                  with "RP" the days of a series that "Apply" names: for everybody
+//   ("Member"
+//                             is "All") or for the login user ("Single"). With "Temporary" the
+//                             candidate that "Apply" names, or all
+//   FixTempEvent()            fixes the first candidate for whose id "TempFixID" is sent, else the
+//                             last, and answers its id
+//   Follow()                  "Data" and every "File"; answers the id that holds the comment
+//   DeleteFollow()            "FollowID"
+//
+//   MaySeeSchedule(id), MaySeeEvent(event)   no list asks these by itself
+//   GetEventById(id)          nothing also for an event that is hidden
+//   GetDefaultLimitDate(date, months), IsValidDate(value)
+//
+//   GetFollowNotifyList(), GetFollowNotifyID(date, id), ClearFollowNotify(id, date)
+//   GetNotifyID(date, id), NotifyRead(id), UpdateAccessTime() with "NID", SetEventReadTime(date,
+//   id)
+//
+//   GetCurrentEvent(user, date, time, no_private, untimed, banners)
+//   GetCurrentStatus(user), GetSyncData(user), ClearSyncData(user)
+//   SetContactMemo()          "UID", "Place", "Detail", "Memo"
+//   EntryMemo()               for the user "ID"; see apps/schedule/people/phone_memos.h
+class HCalendarCommand : public HCommandBase {
+ public:
+  HCalendarCommand();
+};
