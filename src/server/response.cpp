@@ -9,6 +9,26 @@
 #include "server/paths.h"
 #include "server/server.h"
 
+namespace {
+
+// The type goes by the name alone, and what could run in a browser is only offered for saving.
+void SendFileHead(const HString& file_name, int64_t size) {
+  HMIMEFile type;
+  type.SetFileName(file_name);
+  HServer& server = GetCurrentServer();
+  server.FinishRequest();
+  HAnswer& answer = HAnswer::GetInstance();
+  answer.DropPage();
+  WriteSecurityHeaders();
+  answer.SetRawType(type.GetType());
+  AddHeaderLine("Content-Length", std::to_string(size));
+  AddHeaderLine("Content-Disposition",
+                MakeContentDisposition(type.IsSafeToShow() ? "inline" : "attachment", file_name));
+  answer.Send(server.GetResponseStatus());
+}
+
+}  // namespace
+
 void WriteOutput(std::string_view text) { HAnswer::GetInstance().Write(text); }
 
 void WriteOutputUtf8(const char* text) { WriteOutput(text ? text : ""); }
@@ -51,6 +71,12 @@ void SetOutputBuffering(bool enable, int32_t) {
   if (!enable) FlushOutputBuffer();
 }
 
+void WriteBufferToStdout(std::string_view bytes) {
+  FlushOutputBuffer();
+  std::fwrite(bytes.data(), 1, bytes.size(), stdout);
+  std::fflush(stdout);
+}
+
 void SendStoredFile(std::span<const HString> path_parts, const HString& file_name) {
   HString path;
   HFile file;
@@ -58,19 +84,7 @@ void SendStoredFile(std::span<const HString> path_parts, const HString& file_nam
       !file.Open(path, kFileRead | kFileDenyNone | kFileBinary)) {
     throw HServerException(10302);
   }
-  HMIMEFile type;
-  type.SetFileName(file_name);
-
-  HServer& server = GetCurrentServer();
-  server.FinishRequest();
-  HAnswer& answer = HAnswer::GetInstance();
-  answer.DropPage();
-  WriteSecurityHeaders();
-  answer.SetRawType(type.GetType());
-  AddHeaderLine("Content-Length", std::to_string(file.GetLength()));
-  AddHeaderLine("Content-Disposition",
-                MakeContentDisposition(type.IsSafeToShow() ? "inline" : "attachment", file_name));
-  answer.Send(server.GetResponseStatus());
+  SendFileHead(file_name, file.GetLength());
 
   char block[65536];
   while (const int32_t size = file.Read(block, sizeof block)) {
@@ -78,4 +92,9 @@ void SendStoredFile(std::span<const HString> path_parts, const HString& file_nam
       break;
   }
   std::fflush(stdout);
+}
+
+void SendBytesAsFile(std::string_view bytes, const HString& file_name) {
+  SendFileHead(file_name, std::ssize(bytes));
+  WriteBufferToStdout(bytes);
 }

@@ -38,3 +38,8 @@ void SetOutputBuffering(bool enable, int32_t size);
 // files; the type comes from the file's name. HServerException 10302 for a path that is missing or
 // leads elsewhere. The page asks for the right to read before.
 void SendStoredFile(std::span<const HString> path_parts, const HString& file_name);
+// The same with bytes from memory. Neither argument may belong to a stored object: those end first.
+void SendBytesAsFile(std::string_view bytes, const HString& file_name);
+
+// Writes bytes as they are, behind all that is held back; see FlushOutputBuffer.
+void WriteBufferToStdout(std::string_view bytes);
