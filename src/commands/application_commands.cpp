@@ -4,6 +4,7 @@
 #include "commands/command.h"
 #include "commands/file_command.h"
 #include "commands/history_command.h"
+#include "commands/mail_command.h"
 #include "commands/todo_command.h"
 
 void RegisterApplicationCommands() {
@@ -13,5 +14,6 @@ void RegisterApplicationCommands() {
   RegisterCommand<HCalendarCommand>("Calendar");
   RegisterCommand<HHistoryCommand>("History");
   RegisterCommand<HFileCommand>("File");
+  RegisterCommand<HMailCommand>("Mail");
   RegisterCommand<HToDoCommand>("ToDo");
 }

@@ -1,5 +1,6 @@
 #include "commands/util_command.h"
 
+#include "apps/mail/mailbox/sizes.h"
 #include "commands/value_vector.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
@@ -63,6 +64,10 @@ HValue GetValueType(const HArgs& arguments) {
 HValue Upload(const HArgs& arguments) {
   if (!IsCurrentUserLoggedIn()) throw HServerException(kErrorNobodyLoggedIn);
   HFileItem& upload = HMultiPart::GetInstance().Require("File");
+  if (IsSameName(arguments[0].GetString(), "Mail")) {
+    HMailLogic::FormatSendReceiveLimits(HCGIArgs::GetInstance());
+    mail::CheckSendLimit(upload.GetSize(), HMailLogic::GetSendReceiveLimits().send);
+  }
   return HPersonalLogic::StoreUploadedFile(upload.file, arguments[0].GetString(),
                                            upload.GetFileName());
 }

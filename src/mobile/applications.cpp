@@ -3,6 +3,7 @@
 #include "apps/address/address_book.h"
 #include "apps/comments/comments.h"
 #include "apps/files/files.h"
+#include "apps/mail/mail.h"
 #include "apps/mailer/mailer.h"
 #include "apps/notify/notify.h"
 #include "apps/objects/users.h"
@@ -21,6 +22,7 @@ void RegisterApplications() {
   RegisterAddressBook();
   RegisterToDos();
   RegisterSchedule();
+  RegisterMail();
 }
 
 std::span<const char* const> GetBuiltModules() {
@@ -29,6 +31,7 @@ std::span<const char* const> GetBuiltModules() {
       "Address",
       "UserList",
       "ToDo",
+      "Mail",
   };
   return kModules;
 }

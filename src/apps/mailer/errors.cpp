@@ -14,7 +14,7 @@ void HMailLogic::SetReplyString(std::string_view reply) {
   HString text = reply;
   text.Trim();
   EnsureUtf8(text);
-  HCGIArgs::GetInstance().SetValue("ReplyString", text);
+  HCGIArgs::GetInstance().SetValue(kReplyString, text);
 }
 
 void HMailLogic::ThrowPop3Error(MailError error, int32_t other_code) {

@@ -33,6 +33,8 @@ inline constexpr int32_t kErrorNoMailModule = 14707;
 // HSmartException
 inline constexpr int32_t kErrorNoPhoneAddress = 16505;
 
+inline constexpr char kReplyString[] = "ReplyString";
+
 // Whether a client's error says that it never reached its server.
 bool IsUnreachable(MailError error);
 

@@ -90,13 +90,15 @@ void mailer::SetUpClient(CSMTPClient& client, const SmtpServer& server) {
   if (auth.enabled) client.SetAuth(auth.mechanism, auth.user, auth.password);
 }
 
-void mailer::AddRecipients(COutgoingMessage& message,
+int32_t mailer::AddRecipients(COutgoingMessage& message,
                            bool (COutgoingMessage::*add)(std::string_view), std::string_view list) {
-  for (size_t start; (start = list.find_first_not_of(", \t\r\n")) != list.npos;) {
+  int32_t count = 0;
+  for (size_t start; (start = list.find_first_not_of(", \t\r\n")) != list.npos; ++count) {
     list.remove_prefix(start);
     const auto entry = MailAddressEntry::ReadFrom(list);
     if (!entry || !(message.*add)(entry->GetText())) throw HQXException(kErrorNoRecipient);
   }
+  return count;
 }
 
 std::optional<SendFailure> mailer::TryPopBeforeSmtp(const SmtpServer& server, int32_t patience) {

@@ -8,6 +8,7 @@
 #include "foundation/values/properties.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
+#include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
 #include "system/modules.h"
@@ -22,16 +23,7 @@ constexpr char kNotifyMailLastId[] = "NotifyMailLastID";
 constexpr int32_t kNotifyMailSlots = 10;
 constexpr uint32_t kShortestCheckInterval = 10;
 
-HTarget& GetChild(HObject& parent, const char* name) {
-  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
-}
-
-HCollection& GetList(HObject& parent, const char* name) {
-  return *AsCollection(
-      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
-}
-
-HTarget& GetInstallationConfig() { return GetChild(GetCurrentSystem(), "Config"); }
+HTarget& GetInstallationConfig() { return GetOrCreateChild(GetCurrentSystem(), "Config"); }
 
 HObject& Require(HObject* object) {
   if (!object) throw HServerException(kErrorObjectMissing);
@@ -45,6 +37,19 @@ bool IsUsable(HObject& account) {
 }
 
 }  // namespace
+
+HTarget& mailer::GetOrCreateChild(HObject& parent, const char* name) {
+  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
+}
+
+HCollection& mailer::GetOrCreateList(HObject& parent, const char* name) {
+  return *AsCollection(
+      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
+}
+
+HVector& mailer::GetOrCreateValues(HObject& parent, const char* name) {
+  return *AsVector(GetOrCreateObject(&parent, name, HInterfaceKind::kVector, HValues::kClassName));
+}
 
 bool mailer::IsOn(HObject& object, const char* key) {
   return object.GetProperty(key).GetLong() != 0;
@@ -72,17 +77,17 @@ void mailer::RequireMailModule() {
 
 namespace HMailLogic {
 
-HTarget& GetConfig() { return GetChild(GetInstallationConfig(), "Mail"); }
+HTarget& GetConfig() { return GetOrCreateChild(GetInstallationConfig(), "Mail"); }
 
-HTarget& GetSpamFilterConfig() { return GetChild(GetInstallationConfig(), "SpamFilter"); }
+HTarget& GetSpamFilterConfig() { return GetOrCreateChild(GetInstallationConfig(), "SpamFilter"); }
 
-HCollection& GetMailServers() { return GetList(GetInstallationConfig(), "MailServers"); }
+HCollection& GetMailServers() { return GetOrCreateList(GetInstallationConfig(), "MailServers"); }
 
 HObject* GetMailServer(uint32_t server_id) { return GetMailServers().GetByOID(server_id); }
 
 void RemoveMailServer(uint32_t server_id) { GetMailServers().RemoveByOID(server_id); }
 
-HCollection& GetMailAccounts(HObject& user) { return GetList(user, "MailAccounts"); }
+HCollection& GetMailAccounts(HObject& user) { return GetOrCreateList(user, "MailAccounts"); }
 
 HCollection& GetUserMailAccounts(uint32_t user_id) {
   return GetMailAccounts(*GetCollectionOf(GetUsersObject(), user_id, kAnyView));
@@ -110,13 +115,13 @@ HObject& GetMailAccountOrThrow(HObject& user) {
 
 HObject& GetLoginFirstMailAccount() { return GetMailAccountOrThrow(RequireUser()); }
 
-HCollection& GetSignatures(HObject& user) { return GetList(user, "Signatures"); }
+HCollection& GetSignatures(HObject& user) { return GetOrCreateList(user, "Signatures"); }
 
 HCollection& GetLoginSignatures() { return GetSignatures(RequireUser()); }
 
 HTarget& GetPersonalMail() {
   RequireUserId();
-  return GetChild(HPersonalLogic::GetPersonalRoot(), "Mail");
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Mail");
 }
 
 bool IsMailAvailable() {

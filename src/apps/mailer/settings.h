@@ -6,6 +6,7 @@ class HCollection;
 class HObject;
 class HProperties;
 class HTarget;
+class HVector;
 
 namespace mailer {
 
@@ -20,6 +21,8 @@ inline constexpr char kLoginName[] = "Name";
 inline constexpr char kPassword[] = "_Password";
 inline constexpr char kSmtpName[] = "SMTPName";
 inline constexpr char kSmtpPassword[] = "_SMTPPassword";
+inline constexpr char kLeave[] = "Leave";
+inline constexpr char kLeaveSpan[] = "LeaveSpan";
 inline constexpr char kSuspend[] = "Suspend";
 
 // Of Personal "Mail".
@@ -30,6 +33,12 @@ inline constexpr char kMailCheck[] = "MailCheck";
 inline constexpr char kMailCheckInterval[] = "MailCheckInterval";
 inline constexpr char kSendCard[] = "SendCard";
 inline constexpr char kSignatureAboveQuote[] = "SignatureAboveQuotedMessage";
+
+// The child of that name, made when it is missing: a plain object, a list of objects, or one of
+// values.
+HTarget& GetOrCreateChild(HObject& parent, const char* name);
+HCollection& GetOrCreateList(HObject& parent, const char* name);
+HVector& GetOrCreateValues(HObject& parent, const char* name);
 
 // A switch is stored as 1, and not at all while it is off.
 bool IsOn(HObject& object, const char* key);

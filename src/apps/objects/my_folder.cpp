@@ -4,11 +4,14 @@
 #include "foundation/values/vector.h"
 #include "server/arguments.h"
 
-HValue HMyFolderElement::GetProperty(const char* name) {
-  if (!name || !IsSameName(name, "SizeKB")) return HTarget::GetProperty(name);
-  const HValue size = HTarget::GetProperty("Size");
+HValue ToKilobytes(const HValue& size) {
   if (size.IsEmpty()) return HValue();
   return static_cast<int32_t>((int64_t{size.GetLong()} - 1) / 1024 + 1);
+}
+
+HValue HMyFolderElement::GetProperty(const char* name) {
+  if (!name || !IsSameName(name, "SizeKB")) return HTarget::GetProperty(name);
+  return ToKilobytes(HTarget::GetProperty("Size"));
 }
 
 HValue HMyFolderCollection::CallMethod(const char* name, const HArgs& arguments) {

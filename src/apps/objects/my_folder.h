@@ -14,12 +14,15 @@ class HMyFolder : public HFolder {
   const char* GetClassName() const override { return kClassName; }
 };
 
+// A size in bytes as lists show it: in kilobytes, rounded up, and at least 1; empty for none.
+HValue ToKilobytes(const HValue& size);
+
 class HMyFolderElement : public HTarget {
  public:
   static constexpr char kClassName[] = "MyFolderElement";
   using HTarget::HTarget;
   const char* GetClassName() const override { return kClassName; }
-  // Also "SizeKB": its "Size" rounded up, and at least 1; empty without a size.
+  // Also "SizeKB", of its "Size".
   HValue GetProperty(const char* name) override;
 };
 

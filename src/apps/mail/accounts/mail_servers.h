@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+
+#include "apps/mailer/servers.h"
+
+class HProperties;
+
+// The mail servers that an administrator offers to the accounts: each a POP3 and an SMTP server under
+// one name. Saving connects to both, with the stores open.
+
+namespace mail {
+
+// Of a server and of an account: when it was last saved.
+inline constexpr char kVersion[] = "Version";
+// Of an account: the name that its mail comes from.
+inline constexpr char kTitle[] = "Title";
+
+// Copies hosts, ports and ways of logging in from a form, which names them as they are stored. An
+// encryption counts only with its switch, "POP3Encryption" or "SMTPEncryption".
+void StoreServerFields(HObject& server, const HProperties& form);
+
+}  // namespace mail
+
+namespace HMailLogic {
+
+// From such a form with "Name". HServerException 10204 for a name or host that is no text,
+// HQXException 14701 for a name that another server has, and the errors of the two checks.
+void SetMailServerValues(HObject& server, const HProperties& form);
+uint32_t AddMailServer(const HProperties& form);
+// HServerException 501 for an unknown server.
+void ModifyMailServer(uint32_t server_id, const HProperties& form);
+
+// Both greet a server without logging in, after a look at the blacklist; an empty host passes.
+// HMailException 1122 for an unknown host.
+//
+// With POP before SMTP it only connects. HMailException 1111 when that fails, HServerException 101
+// for any other failure.
+void CheckSmtpServer(const mailer::SmtpServer& server);
+// HMailException 1101 for any other failure.
+void CheckPop3Server(const mailer::Pop3Mailbox& mailbox);
+
+}  // namespace HMailLogic

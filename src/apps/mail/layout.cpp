@@ -1,0 +1,78 @@
+#include "apps/mail/layout.h"
+
+#include "foundation/error_codes.h"
+#include "foundation/files/file.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/stores/database.h"
+#include "server/arguments.h"
+#include "server/named_objects.h"
+#include "server/paths.h"
+#include "server/system.h"
+#include "system/personal_logic.h"
+
+namespace mail {
+
+HValue Now() { return HValue::TimeStamp(GetCurrentSystem().GetRequestTime()); }
+
+HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
+
+HTarget& AppendObject(HCollection& list) {
+  HPersist* object = NewObjectLike(HTarget::kClassName, dynamic_cast<HObject*>(&list));
+  if (!list.Add(object)) throw HServerException(kErrorCannotMakeObject);
+  return *AsTarget(object);
+}
+
+std::vector<uint32_t> GetFormIds(HCGIArgs& form, const char* name) {
+  HDWordArray ids;
+  CollectArgIDs(name, form, ids);
+  return {ids.begin(), ids.end()};
+}
+
+HString GetStoredPath(uint32_t id) {
+  HString path;
+  MakeDataPath(path, kPersonal, RequireUserId(), id);
+  return path;
+}
+
+std::optional<std::string> ReadFileBytes(const HString& path) {
+  std::string bytes;
+  if (platform::ReadWholeFile(ToSystemPath(path), bytes)) return std::nullopt;
+  return bytes;
+}
+
+void WriteNewBytes(uint32_t id, std::string_view bytes) {
+  const HString path = GetStoredPath(id);
+  HString directory;
+  HFile file;
+  if (!GetParentPath(path, directory) || !CreateDirectoryPath(directory) ||
+      !file.Open(path, kFileWrite | kFileCreate)) {
+    throw HServerException(kErrorInternal);
+  }
+  GetCurrentSystem().RemoveOnFailure(path);
+  file.Write(bytes.data(), static_cast<int32_t>(bytes.size()));
+  file.Close();
+}
+
+// The place itself must wait: the removal of an earlier file with that id may be queued.
+void StoreBytes(uint32_t id, std::string_view bytes) {
+  MakePrivateDirectory(GetTempDirectory());
+  HTempFile file;
+  HFileException error;
+  if (!file.Open(GetTempDirectory(), 0, &error)) throw error;
+  const HString temporary = file.GetPath();
+  HSystem& system = GetCurrentSystem();
+  system.RemoveOnFailure(temporary);
+  file.Write(bytes.data(), static_cast<int32_t>(bytes.size()));
+  file.Close();
+  system.GetFileTransaction().AddMove(temporary, GetStoredPath(id));
+}
+
+void RemoveStoredBytes(uint32_t id) {
+  GetCurrentSystem().GetFileTransaction().AddRemove(GetStoredPath(id));
+}
+
+bool IsPersonalWritten() {
+  return HPersonalLogic::GetPersonalRoot().GetDatabase()->GetAccessMode() > HDatabase::kReadOnly;
+}
+
+}  // namespace mail

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "apps/mailer/settings.h"
+#include "foundation/text/string.h"
+#include "foundation/values/value.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/target.h"
+
+class HCGIArgs;
+
+// What the modules of mail share about its stored objects and their files.
+namespace mail {
+
+using mailer::GetOrCreateChild;
+using mailer::GetOrCreateList;
+using mailer::GetOrCreateValues;
+using mailer::IsOn;
+using mailer::RequireUserId;
+
+// Of an element: a received mail, a sent mail or a note.
+inline constexpr char kElementType[] = "ElementType";
+inline constexpr char kCTime[] = "CTime";
+inline constexpr char kMTime[] = "MTime";
+inline constexpr char kRTime[] = "RTime";
+inline constexpr char kTimeStamp[] = "TimeStamp";
+inline constexpr char kSize[] = "Size";
+inline constexpr char kRead[] = "Read";
+inline constexpr char kAccountId[] = "MailAccountID";
+inline constexpr char kSubject[] = "Subject";
+inline constexpr char kFrom[] = "From";
+inline constexpr char kTo[] = "To";
+inline constexpr char kCc[] = "CC";
+inline constexpr char kBcc[] = "BCC";
+inline constexpr char kData[] = "Data";
+inline constexpr char kHtmlData[] = "HtmlData";
+inline constexpr char kFiles[] = "Files";
+inline constexpr char kFileIds[] = "FileIDs";
+// Whether it was answered or forwarded.
+inline constexpr char kIconType[] = "MailIconType";
+
+// Of an entry in a list of files, beside "Size" and "TimeStamp".
+inline constexpr char kFileName[] = "FileName";
+inline constexpr char kOrientation[] = "ExifOrientation";
+
+// Of a user: the account that mail without an account of its own came from.
+inline constexpr char kOldAccountId[] = "OldMailAccountID";
+
+// The name of a user's own store, and of the folder of its files.
+inline constexpr char kPersonal[] = "Personal";
+
+// The request's moment as a stored value.
+HValue Now();
+
+HString GetText(HObject& object, const char* key);
+// Appends a new plain object.
+HTarget& AppendObject(HCollection& list);
+// The values of a repeated argument that are numbers.
+std::vector<uint32_t> GetFormIds(HCGIArgs& form, const char* name);
+
+// Where the bytes of an object of the personal store lie, for the user of this moment.
+HString GetStoredPath(uint32_t id);
+// Nothing when the file cannot be read.
+std::optional<std::string> ReadFileBytes(const HString& path);
+// Writes the file of an object that is new at once; it goes again if the request fails.
+// HServerException 101 when it cannot be made.
+void WriteNewBytes(uint32_t id, std::string_view bytes);
+// These two take effect with the commit. HFileException when the disk takes no more.
+void StoreBytes(uint32_t id, std::string_view bytes);
+void RemoveStoredBytes(uint32_t id);
+
+// Whether what is changed in the personal store will be kept.
+bool IsPersonalWritten();
+
+}  // namespace mail

@@ -1,0 +1,32 @@
+#include "apps/mail/mail.h"
+
+#include "apps/mail/accounts/older_settings.h"
+#include "apps/mail/layout.h"
+#include "apps/mail/mailbox/folders.h"
+#include "apps/mail/mailbox/news.h"
+#include "apps/mail/mailbox/size_index.h"
+#include "apps/mail/mime/received_mail.h"
+#include "apps/mail/mime/sent_mail.h"
+#include "apps/mail/receiving/new_mail_check.h"
+#include "objectdb/model/class_registry.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+void SetUpUser() {
+  mail::GetOrCreateChild(HMailLogic::GetPersonalMail(), "Draft");
+  HMailLogic::GetInbox();
+}
+
+}  // namespace
+
+void RegisterMail() {
+  RegisterClasses<HMail, HMailSource, HSentMail, HMailDWordRelation>();
+  notify::GetRow(notify::Application::kMail) = {.add_history = AddMailHistory};
+  SystemHooks& hooks = GetSystemHooks();
+  hooks.check_new_mail = [] { HMailLogic::CheckNewMails(mail::CheckWhen::kNow, 0); };
+  hooks.set_up_user.push_back(SetUpUser);
+  hooks.upgrade_steps.push_back({.name = "PersonalMailSettings",
+                                 .below_version = 9100,
+                                 .run = HMailLogic::ConvertPersonalMailSettings});
+}

@@ -1,0 +1,243 @@
+#include "apps/mail/mailbox/trash.h"
+
+#include <algorithm>
+
+#include "apps/mail/errors.h"
+#include "apps/mail/layout.h"
+#include "apps/mail/mailbox/address_history.h"
+#include "apps/mail/mailbox/deletion_log.h"
+#include "apps/mail/mailbox/elements.h"
+#include "apps/mail/mailbox/filters.h"
+#include "apps/mail/mailbox/notes.h"
+#include "apps/mail/mime/received_mail.h"
+#include "foundation/error_codes.h"
+#include "foundation/page_state.h"
+#include "foundation/values/properties.h"
+#include "objectdb/trees/map_walk.h"
+#include "server/named_objects.h"
+#include "system/data_system.h"
+
+using namespace mail;
+
+namespace {
+
+constexpr char kUseTrash[] = "UseTrash";
+constexpr char kDusts[] = "Dusts";
+constexpr char kCleanTime[] = "CleanTrashTime";
+constexpr int32_t kStandardDays = 5;
+constexpr int32_t kMostDays = 10;
+constexpr int32_t kDay = 86400;
+constexpr int32_t kCleaningPause = 300;
+constexpr int32_t kMostCleaned = 100;
+
+// Keeps a long deletion within its time, and its transactions short.
+class Pace {
+ public:
+  bool IsTimeUp(Budget budget) const {
+    return budget == Budget::kOneMinute && CurrentTimeStamp() >= deadline_;
+  }
+  void CountElement() {
+    if (++count_ % 101 == 0) GetDBDataSystem().CommitAndClose();
+  }
+
+ private:
+  int32_t deadline_ = CurrentTimeStamp() + 60;
+  int32_t count_ = 0;
+};
+struct ElementPace : Pace {};
+struct FolderPace : Pace {};
+
+bool IsDeletedForGood(HMyFolder& folder) { return IsTrash(folder) || !HMailLogic::CanUseTrash(); }
+
+void RemoveFilesOf(HTarget& element) {
+  if (HMailLogic::IsMailElement(element)) RemoveStoredBytes(element.GetOID());
+  if (HMailLogic::IsNoteElement(element)) RemoveAllNoteFiles(element);
+  if (!HMailLogic::IsSentMailElement(element) || IsOn(element, "FileDeleted")) return;
+  for (HListWalk files(AsCollection(element.GetObject(kFiles))); HObject* file = files.Next();) {
+    RemoveStoredBytes(file->GetOID());
+  }
+}
+
+// 0 for an empty folder.
+uint32_t GetNewestElementId(HMyFolder& folder) {
+  const HObject* element = HMapWalk(FindListing(folder, kByCreation)).Next();
+  return element ? element->GetOID() : 0;
+}
+
+void DropSentFiles(HTarget& mail) {
+  uint32_t size = mail.GetProperty(kSize).GetDWord();
+  for (HListWalk files(AsCollection(mail.GetObject(kFiles))); HObject* file = files.Next();) {
+    const uint32_t file_size = file->GetProperty(kSize).GetDWord();
+    if (file_size == 0) continue;
+    size -= std::min(size, file_size);
+    file->RemoveProperty(kSize);
+    RemoveStoredBytes(file->GetOID());
+  }
+  Resize(mail, size);
+}
+
+void DropSource(HMail& mail) {
+  if (!mail.GetEntity()) return;
+  mail.UpgradeScheme();  // the text outlives its source
+  for (HMailPart* part : ListPartsAfterText(mail)) {
+    HTarget& file = AppendObject(GetOrCreateList(mail, kFiles));
+    file.SetProperty(kFileName, part->LoadFileName());
+    file.SetProperty("Type", part->LoadContentHeaders().main_type);
+    file.SetProperty("SubType", part->LoadContentHeaders().subtype);
+  }
+  Resize(mail, mail.SetPersonalSource(HValue(RequireUserId()).GetString(), MimeKind::kPlain));
+  RemoveStoredBytes(mail.GetOID());
+}
+
+}  // namespace
+
+namespace HMailLogic {
+
+bool CanUseTrash() {
+  const HValue use = GetPersonalMail().GetProperty(kUseTrash);
+  return use.IsEmpty() || use.GetLong() != 0;
+}
+
+int32_t GetDusts() {
+  const int32_t days = GetPersonalMail().GetProperty(kDusts).GetLong();
+  return days <= 0 ? kStandardDays : std::min(days, kMostDays);
+}
+
+void SetTrashSettings(const HProperties& form) {
+  GetPersonalMail().SetPropertyLong(kUseTrash, form.GetValue(kUseTrash).GetLong());
+  const HValue days = form.GetValue(kDusts);
+  if (days.IsEmpty()) return;
+  if (days.GetLong() < 1 || days.GetLong() > kMostDays) throw HServerException(kErrorBadValue);
+  GetPersonalMail().SetPropertyLong(kDusts, days.GetLong());
+}
+
+void MoveToTrash(uint32_t element_id) {
+  HTarget& element = GetElementOrThrow(element_id);
+  HMyFolder& origin = GetFolderOf(element);
+  if (IsTrash(origin)) return;
+  TakeElement(element);
+  PutIntoTrash(element, origin.GetOID());
+}
+
+void PutIntoTrash(HTarget& element, uint32_t origin_id) {
+  HMyFolder& trash = GetTrash();
+  element.SetProperty(kByDeletion.key, Now());
+  element.SetPropertyDWord("FID", origin_id);
+  AddToListing(trash, kByDeletion, element);
+  PutElement(element, trash);
+}
+
+void RestoreFromTrash(uint32_t element_id, uint32_t folder_id) {
+  HTarget& element = GetElementOrThrow(element_id);
+  HMyFolder& folder = GetFolder(folder_id);
+  if (!element.RemoveRelation(kByDeletion.peer_name)) throw HServerException(kErrorInternal);
+  TakeElement(element);
+  element.RemoveProperty(kByDeletion.key);
+  PutElement(element, folder);
+}
+
+bool DeleteElementPermanently(uint32_t element_id) {
+  HTarget* element = GetElement(element_id);
+  if (!element) return true;
+  HMyFolder& folder = GetFolderOf(*element);
+  if (IsUnreadMail(*element)) DecrementUnread(folder);
+  if (const auto counter = GetCounterOf(*element)) {
+    AdjustSize(*counter, -int64_t{element->GetProperty(kSize).GetDWord()});
+  }
+  RemoveFilesOf(*element);
+  return GetElements().Remove(element->GetProperty(kCTime), element_id);
+}
+
+bool DeleteElement(uint32_t element_id, Deletion deletion) {
+  HTarget* element = GetElement(element_id);
+  if (!element) return true;
+  HMyFolder& folder = GetFolderOf(*element);
+  if (deletion == Deletion::kAsSpam && IsMailElement(*element)) {
+    if (!IsTrash(folder)) return MarkAsSpam(element_id), true;
+    AddSenderToSpamFilter(element_id);
+  }
+  const HString description = DescribeElementForLog(*element);
+  const bool for_good = IsDeletedForGood(folder);
+  if (for_good && !DeleteElementPermanently(element_id)) return false;
+  if (!for_good) MoveToTrash(element_id);
+  LogDeletion(for_good ? kLogDeleted : kLogMovedToTrash, description);
+  return true;
+}
+
+Progress DeleteElements(std::vector<uint32_t>& ids, Deletion deletion, Budget budget) {
+  Pace& pace = GetPageState<ElementPace>();
+  if (ids.empty()) return Progress::kRefused;
+  auto next = ids.begin();
+  for (; next != ids.end() && !pace.IsTimeUp(budget); ++next) {
+    if (!GetElement(*next)) continue;
+    DeleteElement(*next, deletion);
+    pace.CountElement();
+  }
+  ids.erase(ids.begin(), next);
+  return ids.empty() ? Progress::kDone : Progress::kRemains;
+}
+
+Progress DeleteFolder(uint32_t folder_id, Budget budget) {
+  if (IsSpecialFolder(GetFolder(folder_id))) return Progress::kRefused;
+  const Progress progress = EmptyFolder(folder_id, Reach::kWithSubfolders, budget);
+  if (progress != Progress::kDone) return progress;
+  return RemoveEmptyFolder(folder_id) ? Progress::kDone : Progress::kRefused;
+}
+
+Progress EmptyFolder(uint32_t folder_id, Reach reach, Budget budget) {
+  Pace& pace = GetPageState<FolderPace>();
+  if (reach == Reach::kWithSubfolders) {
+    for (const uint32_t child : GetFolder(folder_id).GetChildIds()) {
+      const Progress progress = DeleteFolder(child, budget);
+      if (progress != Progress::kDone) return progress;
+    }
+  }
+  const bool for_good = IsDeletedForGood(GetFolder(folder_id));
+  while (const uint32_t id = GetNewestElementId(GetFolder(folder_id))) {
+    if (pace.IsTimeUp(budget)) return Progress::kRemains;
+    GetElementOrThrow(id);  // one that only the folder knows would be met again and again
+    if (for_good && !DeleteElementPermanently(id)) return Progress::kRefused;
+    if (!for_good) MoveToTrash(id);
+    pace.CountElement();
+  }
+  return Progress::kDone;
+}
+
+bool RemoveEmptyFolder(uint32_t folder_id) {
+  HMyFolder& folder = GetFolder(folder_id);
+  if (IsSpecialFolder(folder) || !folder.GetChildIds().empty() || GetNewestElementId(folder)) {
+    return false;
+  }
+  RemoveFolder(folder);
+  return true;
+}
+
+bool CleanTrash() {
+  CleanHistories();
+  HMyFolder* trash = FindSpecialFolder(kTrash);
+  HMyFolderRelation* deleted = trash ? FindListing(*trash, kByDeletion) : nullptr;
+  const int32_t now = Now().GetLong();
+  if (!deleted || now - GetPersonalMail().GetProperty(kCleanTime).GetLong() <= kCleaningPause) {
+    return true;
+  }
+  GetPersonalMail().SetProperty(kCleanTime, Now());
+
+  const int32_t threshold = now - GetDusts() * kDay;
+  std::vector<uint32_t> expired;
+  for (HMapWalk walk(deleted, HWalkOrder::kOldestFirst); HObject* element = walk.Next();) {
+    if (element->GetProperty(kByDeletion.key).GetLong() >= threshold) break;
+    expired.push_back(element->GetOID());
+    if (std::ssize(expired) == kMostCleaned) break;
+  }
+  return std::ranges::count_if(expired, DeleteElementPermanently) == std::ssize(expired);
+}
+
+bool DropStoredMessage(uint32_t element_id) {
+  HTarget* element = GetElement(element_id);
+  if (!element) return false;
+  if (IsSentMailElement(*element)) DropSentFiles(*element);
+  if (IsMailElement(*element)) DropSource(RequireClass<HMail>(element));
+  return true;
+}
+
+}  // namespace HMailLogic

@@ -1,0 +1,244 @@
+#include "apps/mail/mime/mail_core.h"
+
+#include <algorithm>
+
+#include "apps/mail/mime/mail_parts.h"
+#include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
+#include "foundation/values/vector.h"
+#include "server/response.h"
+
+using namespace mail;
+
+namespace {
+
+// In the order of MimeKind.
+constexpr const char* kKindNames[] = {
+    "text/plain",  "text/html",   "multipart/alternative", "multipart/related", "multipart",
+    "application", "image/gif",   "image/jpeg",            "image/pjpeg",       "image/png",
+    "text/x-vcard", "message/partial", "other",            "unknown",
+};
+
+template <class Test>
+MimeKind FindKind(Test fits) {
+  const auto first = std::begin(kKindNames);
+  const auto last = first + static_cast<int32_t>(MimeKind::kOther);
+  return static_cast<MimeKind>(std::find_if(first, last, fits) - first);
+}
+
+MimeKind FindKindWithin(const HString& text) {
+  return FindKind([&text](const char* name) { return text.Find(name) >= 0; });
+}
+
+MimeKind Classify(const HMailCore::ContentHeaders& headers) {
+  MimeKind kind =
+      FindKind([&](const char* name) { return StrStartsWithNoCase(headers.mime_type, name); });
+  if (kind == MimeKind::kOther) kind = FindKindWithin(headers.content_type);
+  const bool is_bare_text = kind == MimeKind::kOther && IsSameName(headers.mime_type, "text");
+  return is_bare_text ? MimeKind::kPlain : kind;
+}
+
+HString ReadField(CMIMEEntity& entity, const char* name) {
+  HString value = entity.GetHeader(name).value_or(HString());
+  EnsureUtf8(value);
+  value.Trim();
+  return value;
+}
+
+HMailCore::ContentHeaders ReadContentHeaders(CMIMEEntity& entity) {
+  HMailCore::ContentHeaders headers;
+  headers.content_type = "text/plain";
+  if (entity.FindHeaderField("Content-Type")) {
+    headers.content_type = ReadField(entity, "Content-Type");
+    headers.disposition = ReadField(entity, "Content-Disposition:");
+    HString& id = headers.content_id = ReadField(entity, "Content-ID:");
+    if (id.GetFirstChar() == '<') id = id.Mid(1, std::max(id.GetLength() - 2, 0));
+  }
+  headers.mime_type = TrimmedView(headers.content_type.SpanExcluding(";"));
+  headers.main_type = headers.mime_type.SpanExcluding("/");
+  headers.subtype = headers.mime_type.MidFrom(headers.main_type.GetLength() + 1);
+  headers.kind = Classify(headers);
+  return headers;
+}
+
+bool IsMultipartKind(MimeKind kind) {
+  return kind >= MimeKind::kAlternative && kind <= MimeKind::kMultipart;
+}
+
+}  // namespace
+
+const char* mail::GetKindName(MimeKind kind) { return kKindNames[static_cast<int32_t>(kind)]; }
+
+size_t mail::StripPartBodies(CMIMEEntity& entity) {
+  const size_t dropped = entity.GetBody().size();
+  entity.Load(std::string(entity.GetHeaderText()));
+  return dropped;
+}
+
+const HMailCore::ContentHeaders& HMailCore::LoadContentHeaders() {
+  if (headers_) return *headers_;
+  CMIMEEntity* entity = GetEntity();
+  if (!entity) return headers_.emplace();
+  headers_ = ReadContentHeaders(*entity);
+  TakeCharsetInfo(*entity);
+  return *headers_;
+}
+
+bool HMailCore::IsContainer() { return IsMultipartKind(GetKind()) && !GetParts().IsEmpty(); }
+
+bool HMailCore::IsInline() {
+  for (std::string_view rest = LoadContentHeaders().disposition; !rest.empty();) {
+    const std::string_view word = rest.substr(0, rest.find(';'));
+    if (IsSameName(TrimmedView(word), "inline")) return true;
+    rest.remove_prefix(std::min(word.size() + 1, rest.size()));
+  }
+  return false;
+}
+
+const HString& HMailCore::LoadFileName() {
+  CMIMEEntity* entity = GetEntity();
+  if (!file_name_.IsEmpty() || !entity) return file_name_;
+  auto name = entity->GetParameterValue("Content-Disposition", "filename");
+  if (!name || name->IsEmpty()) name = entity->GetParameterValue("Content-Type", "name");
+  if (!name || name->IsEmpty()) {
+    const bool is_mail = IsSameName(LoadContentHeaders().mime_type, "message/rfc822");
+    return file_name_ = is_mail ? "notitle.eml" : "notitle";
+  }
+  TakeCharsetInfo(*entity);
+  // An encoded name can hold anything, and it will stand in the head of an answer.
+  std::string printable(name->View());
+  std::ranges::replace_if(printable, IsAsciiControl, ' ');
+  display_file_name_ = printable;
+  EnsureUtf8(display_file_name_);
+  file_name_ = display_file_name_;
+  ReplaceBlanksWithUnderscore(file_name_);
+  return file_name_;
+}
+
+const HString& HMailCore::GetDisplayFileName() {
+  LoadFileName();
+  return display_file_name_;
+}
+
+void HMailCore::SetCharset(const HString& charset, bool failed) {
+  charset_ = charset;
+  EnsureUtf8(charset_);
+  conversion_failed_ = failed;
+}
+
+void HMailCore::TakeCharsetInfo(const CMIMEEntity& entity) {
+  const HString& detected = entity.GetDetectedCharset();
+  SetCharset(detected.IsEmpty() ? charset_ : detected,
+             conversion_failed_ || entity.HasConversionFailure());
+}
+
+void HMailCore::TakeCharsetInfo(const HMailCore& other) {
+  SetCharset(other.charset_.IsEmpty() ? charset_ : other.charset_,
+             conversion_failed_ || other.conversion_failed_);
+}
+
+struct HMailCore::Visit {
+  std::string_view charset;
+  int32_t depth = 0;
+  // Every step down so far went to a first part.
+  bool is_leading = true;
+  bool in_alternative = false;
+};
+
+MailBodies HMailCore::CollectBodies(std::string_view charset) {
+  MailBodies bodies;
+  Collect(bodies, {charset});
+  bodies.plain.found |= !bodies.plain.text.empty();
+  return bodies;
+}
+
+void HMailCore::Collect(MailBodies& bodies, const Visit& visit) {
+  if (visit.depth > kDeepestPart) return;
+  const MimeKind kind = GetKind();
+  if (kind == MimeKind::kPlain || kind == MimeKind::kHtml) return TakeText(bodies, visit);
+  const bool is_alternative = kind == MimeKind::kAlternative;
+  if (!IsMultipartKind(kind) || (is_alternative && !visit.is_leading)) return;
+
+  Visit below{visit.charset, visit.depth + 1, visit.is_leading,
+              visit.in_alternative || is_alternative};
+  for (HMailPart& part : GetParts()) {
+    part.Collect(bodies, below);
+    below.is_leading = false;
+    TakeCharsetInfo(part);
+    if (is_alternative && part.GetKind() == MimeKind::kPlain) bodies.plain.found = true;
+  }
+}
+
+// Plain texts join each other until an alternative has settled the matter; of HTML the first counts.
+void HMailCore::TakeText(MailBodies& bodies, const Visit& visit) {
+  const bool is_html = GetKind() == MimeKind::kHtml;
+  MailBodies::Body& body = is_html ? bodies.html : bodies.plain;
+  const MailBodies::Body& other = is_html ? bodies.plain : bodies.html;
+  if (body.found || (other.found && !visit.in_alternative)) return;
+  CMIMEEntity& entity = *GetEntity();
+  const bool continues_text = !is_html && !entity.FindHeaderField("Content-Disposition");
+  if (!visit.is_leading && !visit.in_alternative && !continues_text) return;
+
+  if (body.text.empty()) body.path = GetPath();
+  if (!entity.GetDecodedBody(body.text, visit.charset)) return;
+  bodies.paths.push_back(GetPath());
+  TakeCharsetInfo(entity);
+  body.found = is_html;
+}
+
+CByteBuffer HMailCore::FindBody(MimeKind wanted) {
+  CByteBuffer bytes;
+  const MimeKind kind = GetKind();
+  if (kind == MimeKind::kUnknown) return bytes;
+  if (GetParts().IsEmpty()) {
+    if (kind == wanted) GetEntity()->GetRawBody(bytes);
+    return bytes;
+  }
+  if (kind != MimeKind::kAlternative && kind != MimeKind::kMultipart) return bytes;
+  for (HMailPart& part : GetParts()) {
+    if (part.GetKind() == wanted || part.GetKind() == MimeKind::kAlternative) {
+      return part.FindBody(wanted);
+    }
+    if (kind == MimeKind::kMultipart) break;
+  }
+  return bytes;
+}
+
+int32_t HMailCore::GetBodySize(MimeKind wanted) {
+  if (!IsContainer()) return static_cast<int32_t>(FindBody(wanted).size());
+  for (HMailPart& part : GetParts()) {
+    if (part.GetKind() == wanted || IsMultipartKind(part.GetKind())) {
+      return part.GetBodySize(wanted);
+    }
+    if (GetKind() != MimeKind::kAlternative) break;
+  }
+  return 0;
+}
+
+MimeKind HMailCore::ChooseKind(const HValue& name) {
+  return name.IsEmpty() ? GetKind() : FindKindWithin(name.GetString());
+}
+
+int32_t HMailCore::GetExifOrientation() { return ::GetExifOrientation(GetBytes()); }
+
+std::optional<HValue> HMailCore::GetContentProperty(const char* name) {
+  static constexpr Named<HString ContentHeaders::*> kTexts[] = {
+      {"ContentType", &ContentHeaders::content_type},
+      {"MIMEType", &ContentHeaders::mime_type},
+      {"MainType", &ContentHeaders::main_type},
+      {"SubType", &ContentHeaders::subtype},
+  };
+  static constexpr Named<HValue (*)(HMailCore&)> kComputed[] = {
+      {"Type", [](HMailCore& core) -> HValue { return GetKindName(core.GetKind()); }},
+      {"ExifOrientation", [](HMailCore& core) -> HValue { return core.GetExifOrientation(); }},
+  };
+  if (const auto* text = FindNamed(kTexts, name)) return LoadContentHeaders().**text;
+  if (const auto* compute = FindNamed(kComputed, name)) return (*compute)(*this);
+  return std::nullopt;
+}
+
+void HMailCore::SendContents(const HArgs& arguments) {
+  if (!GetEntity()) return;
+  SendBytesAsFile(FindBody(ChooseKind(arguments[0])), GetOwnName());
+}

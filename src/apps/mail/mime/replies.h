@@ -1,0 +1,22 @@
+#pragma once
+
+#include "foundation/text/string.h"
+
+class HObject;
+
+// What an answer to a received mail begins with.
+namespace mail {
+
+// The fields "To" and "Cc" as they came. A decoded name may hold commas that part no addresses.
+inline constexpr char kToRaw[] = "ToRaw";
+inline constexpr char kCcRaw[] = "CcRaw";
+
+// The subject behind "Re: " or "Fwd: ", unless it begins so already.
+HString GetReplySubject(HObject& mail);
+HString GetForwardSubject(HObject& mail);
+
+// Who gets a copy of a reply to all: everybody in "To" and "Cc" but the account that received the
+// mail. HServerException 501 when the logged-in user has no account at all.
+HString ListReplyCc(HObject& mail);
+
+}  // namespace mail

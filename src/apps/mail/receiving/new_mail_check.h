@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+struct HQXAccountItem;
+
+// Counts what waits for the user of this moment, in files and on his servers, and fetches nothing.
+// It runs on his first page after a log-in, so a server has ten seconds for each answer.
+
+namespace mail {
+
+enum class CheckWhen {
+  kNow,
+  // Only if he wants periodic checks, and his interval has passed since the last.
+  kWhenDue,
+};
+
+}  // namespace mail
+
+namespace HMailLogic {
+
+// Answers the number, which it also stores as "NewMails". A server that cannot be asked adds
+// nothing. HMailException 11301 when a run of the user lasts longer than the wait.
+int32_t CheckNewMails(mail::CheckWhen when, int32_t wait_seconds);
+
+// In seconds; 0 when there are no periodic checks.
+int32_t GetMailCheckInterval();
+
+// The messages on a server that the user does not have; nothing when it cannot be asked.
+std::optional<int32_t> CountServerNewMails(const HQXAccountItem& account);
+
+}  // namespace HMailLogic

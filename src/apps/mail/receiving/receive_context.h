@@ -1,0 +1,105 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "apps/mail/mailbox/conditions.h"
+#include "apps/mail/receiving/mail_files.h"
+#include "apps/mailer/servers.h"
+#include "foundation/files/file.h"
+
+class CPOP3Client;
+class HTarget;
+
+// What all that speaks to a user's POP3 servers shares. No store is open during a conversation, so
+// whatever it needs is read into these values first.
+
+// An account that mail can be fetched from.
+struct HQXAccountItem {
+  uint32_t id = 0;
+  HString address;
+  mailer::Pop3Mailbox mailbox;
+  // Mail stays on the server, for so many days; 0 is for ever.
+  bool leave = false;
+  int32_t leave_span = 0;
+  // In kilobytes: the largest mail, and the most that one run fetches; 0 for no limit.
+  int32_t receive_limit = 0;
+  // When each message that was left on the server was received, by its unique id there.
+  std::unordered_map<HString, HValue> known_uids;
+};
+
+struct HMailReceiveContext {
+  // For the user of this moment. With kStrict an account without a server is HMailException 11101.
+  // Forgets the state of accounts that he no longer has.
+  explicit HMailReceiveContext(mailer::Strictness strictness);
+
+  uint32_t user_id;
+  std::vector<HQXAccountItem> accounts;
+  mail::Rule system_spam_filter;
+  // Null when notification mails are mail like any other.
+  std::unique_ptr<mail::NotificationReader> notification_reader;
+  // Of the mailbox, in megabytes; 0 for no limit.
+  int32_t capacity;
+};
+
+namespace mail {
+
+// Of Personal "Mail": how many mails wait, in files and on the servers, and how many of the last run
+// were notifications.
+inline constexpr char kNewMails[] = "NewMails";
+inline constexpr char kNotifyMails[] = "NotifyMails";
+
+// Of an account's state: two lists in the same order.
+inline constexpr char kKnownUids[] = "UIDs";
+inline constexpr char kReceivedTimes[] = "ReceivedTimeStamps";
+
+// A server's unique id as it comes back from a store, which holds nothing but valid text.
+HString ToStoredUid(const HString& uid);
+
+// A file or folder of the user's that belongs to no stored object. HQXException 14004 when the
+// user's own folder cannot be made.
+HString GetWorkPath(const char* name);
+
+// Opens a file for this process alone, and makes it when it is missing. False when another keeps it
+// for longer than that.
+bool OpenExclusively(HFile& file, const HString& path, int32_t wait_seconds);
+
+// Does one piece of a job's work and commits it. When it fails, nothing of it is kept, and the answer
+// is the error's code; else 0.
+int32_t Attempt(const std::function<void()>& work);
+
+// HServerException 403 unless changes to the personal store will be kept.
+void RequireWrittenPersonal();
+
+// Logs in and answers how many messages there are. HMailException 1124 for a server on the
+// blacklist, and for a failure that of ThrowPop3Error with `other_code`.
+int32_t OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code);
+
+}  // namespace mail
+
+namespace HMailLogic {
+
+// The accounts of the user of this moment that can be received, in his order.
+std::vector<HQXAccountItem> LoadReceiveAccounts(mailer::Strictness strictness);
+// Nothing for an account without a log-in name. Without a POP3 server: nothing, or HMailException
+// 11101.
+std::optional<HQXAccountItem> GetPop3Settings(HObject& account, mailer::Strictness strictness);
+
+// What the personal store keeps about an account; made when it is missing.
+HTarget& GetAccountState(uint32_t account_id);
+
+// Keeps all others from receiving for this user, as long as the file is open. Whoever waits commits
+// and closes his stores first. HMailException 11301 when another keeps it.
+[[nodiscard]] HFile LockReceive(int32_t wait_seconds);
+
+// Commits and closes all stores; each opens again at its next use.
+void CommitPersonalStore();
+
+// A line in "errorlog.txt" about what a job has failed in; the mail's id may be 0.
+void WriteReceiveErrorLog(uint32_t user_id, uint32_t mail_id, const char* prefix, int32_t code);
+
+}  // namespace HMailLogic

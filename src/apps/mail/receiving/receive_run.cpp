@@ -1,0 +1,130 @@
+#include "apps/mail/receiving/receive_run.h"
+
+#include "apps/mail/errors.h"
+#include "apps/mail/layout.h"
+#include "apps/mail/mailbox/sizes.h"
+#include "apps/mail/mailbox/trash.h"
+#include "apps/mail/receiving/download.h"
+#include "apps/mail/sending/forwarding.h"
+#include "apps/mailer/errors.h"
+#include "server/arguments.h"
+#include "system/data_system.h"
+
+using namespace mail;
+
+namespace {
+
+constexpr int32_t kLockPatience = 10;
+
+void RememberReceived(const HQXAccountItem& account, const Download& download) {
+  HTarget& state = HMailLogic::GetAccountState(account.id);
+  HVector& uids = GetOrCreateValues(state, kKnownUids);
+  HVector& times = GetOrCreateValues(state, kReceivedTimes);
+  // Most runs change nothing, and the lists can be long.
+  const auto staying = account.leave ? std::ssize(download.received) : 0;
+  if (download.files.empty() && uids.GetCount() == staying && times.GetCount() == staying) return;
+  uids.RemoveAll();
+  times.RemoveAll();
+  if (!account.leave) return;
+  for (const Download::Message& message : download.received) {
+    uids.Add(message.uid);
+    times.Add(message.receive_time);
+  }
+}
+
+void CheckDiskSpace() {
+  const HSystem& system = GetCurrentSystem();
+  int64_t free = 0;
+  if (system.GetDiskFreeSpaceLong(free) && free < system.GetMinimumDiskFreeSpace()) {
+    throw HServerException(kErrorDiskFull);
+  }
+}
+
+class ReceiveRun {
+ public:
+  explicit ReceiveRun(std::vector<uint32_t>& filed) : filed_(filed) {
+    context_.notification_reader = MakeNotificationReader();
+  }
+
+  void Run() {
+    const bool asks_servers = HMailLogic::StorePendingMails(context_, totals_);
+    known_oversize_ = ListOversizeKeys();
+    Commit();
+    if (asks_servers) {
+      for (const HQXAccountItem& account : context_.accounts) ReceiveOrNameAccount(account);
+      KeepOversizeEntries(totals_.oversize);
+    }
+    HTarget& mailbox = HMailLogic::GetPersonalMail();
+    mailbox.SetPropertyLong(kNewMails, totals_.waiting);
+    mailbox.SetPropertyLong(kNotifyMails, totals_.notifications);
+  }
+
+ private:
+  void ReceiveOrNameAccount(const HQXAccountItem& account) {
+    HCGIArgs& arguments = HCGIArgs::GetInstance();
+    arguments.SetValue(kFailedAddress, account.address);
+    ReceiveAccount(account);
+    arguments.Remove(kFailedAddress);
+  }
+
+  void ReceiveAccount(const HQXAccountItem& account) {
+    CheckUserLimit(context_.capacity);
+    HMailLogic::CheckElementLimit();
+    Commit();
+    const Download download = DownloadMessages(account, known_oversize_, totals_);
+    RememberReceived(account, download);
+    Commit();
+
+    for (const HString& path : download.files) {
+      HMailLogic::StoreReceivedMail(context_, totals_, path);
+    }
+    for (const HMailErrorData& message : download.oversize) AddOversizeEntry(account.id, message);
+    totals_.waiting += download.left;
+    // Notifications are expected at the first account that has any mail.
+    if (download.left > 0 || !download.received.empty()) context_.notification_reader.reset();
+    CheckDiskSpace();
+    Commit();
+  }
+
+  void Commit() {
+    HMailLogic::CommitPersonalStore();
+    filed_.insert(filed_.end(), totals_.filed.begin(), totals_.filed.end());
+    totals_.filed.clear();
+  }
+
+  std::vector<uint32_t>& filed_;
+  const HFile lock_ = HMailLogic::LockReceive(kLockPatience);
+  HMailReceiveContext context_{mailer::Strictness::kStrict};
+  HMailReceiveTotals totals_;
+  std::set<HString> known_oversize_;
+};
+
+// The error page is to tell of the run's failure, whatever forwarding meets.
+void ForwardAfterFailure(const std::vector<uint32_t>& filed) {
+  HCGIArgs& arguments = HCGIArgs::GetInstance();
+  const HValue reply = arguments.GetValue(mailer::kReplyString);
+  GetDBDataSystem().CloseStores();
+  Attempt([&filed] { HMailLogic::ForwardReceivedMails(RequireUserId(), filed); });
+  arguments.SetValue(mailer::kReplyString, reply);
+}
+
+}  // namespace
+
+void HMailLogic::ReceiveMail(std::vector<uint32_t>& filed) {
+  mailer::RequireMailModule();
+  RequireUserId();
+  RequireWrittenPersonal();
+  ReceiveRun(filed).Run();
+}
+
+void mail::ReceiveAndForward() {
+  std::vector<uint32_t> filed;
+  try {
+    HMailLogic::ReceiveMail(filed);
+  } catch (const HException&) {
+    if (!filed.empty()) ForwardAfterFailure(filed);
+    throw;
+  }
+  HMailLogic::ForwardReceivedMails(RequireUserId(), filed);
+  HMailLogic::CleanTrash();
+}

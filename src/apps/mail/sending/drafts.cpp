@@ -1,0 +1,117 @@
+#include "apps/mail/sending/drafts.h"
+
+#include <algorithm>
+
+#include "apps/mail/layout.h"
+#include "apps/mail/sending/mail_text.h"
+#include "server/arguments.h"
+#include "server/html/html_text.h"
+#include "server/named_objects.h"
+#include "system/data_system.h"
+
+using namespace mail;
+
+namespace {
+
+constexpr const char* kQuotingModes[] = {"reply", "replyall", "forward", "note", "notereuse"};
+
+void Copy(HObject& draft, const HProperties& form, std::initializer_list<const char*> names) {
+  for (const char* name : names) draft.SetProperty(name, form.GetValue(name));
+}
+
+// What every kind of draft keeps.
+void CopyEnvelope(HObject& draft, const HProperties& form) {
+  Copy(draft, form,
+       {kTo, kCc, kSubject, "Signature", "SigID", "MailIconOID", kIconType, kAccountId});
+}
+
+void CopyFirstQuote(HObject& draft, const HProperties& form) {
+  if (!draft.GetProperty(kQuote).IsEmpty()) return;
+  Copy(draft, form, {kQuote});
+  if (draft.GetProperty(kHtmlQuote).IsEmpty()) Copy(draft, form, {kHtmlQuote});
+}
+
+void CopyBody(HObject& draft, const HProperties& form) {
+  const HString body = form.GetValue(kData).GetString();
+  const bool is_html = form.GetValue(kEditMode).GetLong() != 0;
+  draft.SetProperty(kData, is_html ? HtmlToPlainText(body) : body);
+  draft.SetProperty(kHtmlData, is_html ? body : HString());
+  if (!is_html) draft.RemoveProperty(kHtmlQuote);
+}
+
+void CopyIds(HObject& draft, const char* list, HCGIArgs& form, const char* name) {
+  HVector& ids = GetOrCreateValues(draft, list);
+  ids.RemoveAll();
+  for (const uint32_t id : GetFormIds(form, name)) ids.Add(id);
+}
+
+HTarget& GetDraftPart(const char* name) {
+  RequireUserId();
+  return GetOrCreateChild(RequireClass<HTarget>(GetDBDataSystem().GetRequestDraft()), name);
+}
+
+void CopyForm(HObject& draft, HCGIArgs& form) {
+  CopyEnvelope(draft, form);
+  Copy(draft, form, {kBcc, "References", "InReplyTo"});
+  CopyBody(draft, form);
+  CopyIds(draft, kSharedFileIds, form, kSharedFileIds);
+  CopyIds(draft, kRemovedFileIds, form, kRemovedFileIds);
+  CopyIds(draft, kFileIds, form, kUploadIds);
+}
+
+bool HasQuote(const HProperties& form) {
+  const HString quote = form.GetValue(kQuote).GetString();
+  const HString mode = form.GetValue("Mode").GetString();
+  return !quote.IsEmpty() && quote != kNoQuote &&
+         std::ranges::any_of(kQuotingModes, [&](const char* each) { return IsSameName(each, mode); });
+}
+
+HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), "Temp"); }
+
+}  // namespace
+
+void mail::SavePhoneDraft(HCGIArgs& form) {
+  HTarget& draft = GetPhoneDraft();
+  CopyEnvelope(draft, form);
+  Copy(draft, form, {"Bcc", kData, "EID", "ETS", "FID", "TDID", "MM", "RS"});
+  HVector& left_out = GetOrCreateValues(draft, "OutFiles");
+  for (const uint32_t id : GetFormIds(form, "out")) {
+    if (!left_out.Contains(id)) left_out.Add(id);
+  }
+  for (const uint32_t id : GetFormIds(form, kUploadIds)) left_out.Remove(id);
+}
+
+HVector& mail::ResetPhoneDraftFileIds() {
+  HVector& ids = GetOrCreateValues(GetPhoneDraft(), kFileIds);
+  ids.RemoveAll();
+  return ids;
+}
+
+namespace HMailLogic {
+
+void SaveComposeDraft(HCGIArgs& form) {
+  HTarget& draft = GetDraftPart(kSaveData);
+  draft.RemoveAllProperties();
+  Copy(draft, form, {"MessageDBID", "MessageMID", "MessageEID"});
+  for (const char* name : {kQuote, kHtmlQuote}) {
+    draft.SetProperty(name, HasQuote(form) ? form.GetValue(name) : HValue(kNoQuote));
+  }
+  CopyForm(draft, form);
+}
+
+void SavePreviewDraft(HCGIArgs& form) {
+  HTarget& draft = GetDraftPart("PreviewData");
+  CopyFirstQuote(draft, form);
+  CopyForm(draft, form);
+}
+
+void CopyComposeValues(HTarget& note, const HProperties& form) {
+  CopyEnvelope(note, form);
+  Copy(note, form, {kBcc});
+  note.SetProperty(kSubject, form.GetValue(kSubject).GetString());
+  CopyFirstQuote(note, form);
+  CopyBody(note, form);
+  note.SetProperty(kData, ApplyPersonalAutoNewLine(GetText(note, kData)));
+}
+
+}  // namespace HMailLogic

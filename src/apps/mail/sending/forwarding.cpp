@@ -1,0 +1,126 @@
+#include "apps/mail/sending/forwarding.h"
+
+#include <algorithm>
+
+#include "apps/mail/layout.h"
+#include "apps/mail/mailbox/elements.h"
+#include "apps/mail/mailbox/filters.h"
+#include "apps/mail/mime/replies.h"
+#include "apps/mail/receiving/receive_context.h"
+#include "apps/mailer/errors.h"
+#include "apps/users/membership.h"
+#include "foundation/error_codes.h"
+#include "foundation/text/text_checks.h"
+#include "mailnet/mail_address.h"
+#include "server/named_objects.h"
+#include "system/general_system.h"
+
+using namespace mail;
+
+namespace {
+
+std::vector<HString> ListRecipients(HObject& rule) {
+  std::vector<HString> addresses;
+  for (const uint32_t id : ListIds(rule.GetObject(kForwardUsers))) {
+    if (HObject* user = users::FindUser(id)) addresses.push_back(TrimmedView(GetText(*user, "Mail")));
+  }
+  const HVector* entries = AsVector(rule.GetObject(kForwardAddresses));
+  for (int32_t i = 0; entries && i < entries->GetCount(); ++i) {
+    HString name;
+    ParseMailAddress(entries->GetAt(i).GetString(), name, addresses.emplace_back());
+  }
+  std::erase(addresses, HString());
+  return addresses;
+}
+
+HString ChooseRecipients(const ForwardContext& context, HMail& mail) {
+  std::vector<HString> taken = {GetText(mail, "FromMail")};
+  HString list;
+  for (const auto& [rule, addresses] : context.rules) {
+    if (!HMailLogic::MatchFilter(mail, rule)) continue;
+    for (const HString& address : addresses) {
+      if (std::ranges::count(taken, address) > 0) continue;
+      taken.push_back(address);
+      list += list.IsEmpty() ? address : HString(",") + address;
+    }
+  }
+  return list;
+}
+
+bool IsBody(HMailPart& part, size_t position) {
+  if (position == 0) return part.GetKind() == MimeKind::kPlain;
+  return position == 1 && part.GetKind() == MimeKind::kHtml &&
+         GetText(part, "ParentType") == GetKindName(MimeKind::kAlternative);
+}
+
+std::vector<Attachment> ListAttachments(HMail& mail) {
+  std::vector<Attachment> attachments;
+  if (IsBareFile(mail)) attachments.push_back({mail.LoadFileName(), mail.GetBytes()});
+  size_t position = 0;
+  mail.ForEachAttachment(
+      [&](HMailPart& part) {
+        if (!IsBody(part, position++)) attachments.push_back({part.LoadFileName(), part.GetBytes()});
+        return true;
+      },
+      {.exclude_content_parts = false});
+  std::erase_if(attachments, [](const Attachment& each) { return each.bytes.empty(); });
+  return attachments;
+}
+
+}  // namespace
+
+namespace HMailLogic {
+
+void ForwardReceivedMails(uint32_t user_id, std::span<const uint32_t> mail_ids) {
+  if (mail_ids.empty()) return;
+  const HGeneralSystem::ActingUser acting(GetCurrentGeneralSystem(), user_id);
+  if (!GetCurrentLoginUser()) throw HServerException(kErrorInternal);
+  const ForwardContext context = LoadForwardSettings();
+  if (context.rules.empty()) return;
+  CommitPersonalStore();
+  for (const uint32_t id : mail_ids) {
+    const int32_t code = Attempt([&] { ForwardMail(context, RequireClass<HMail>(GetElement(id))); });
+    if (code != 0) WriteReceiveErrorLog(user_id, id, "AutoForward", code);
+  }
+}
+
+ForwardContext LoadForwardSettings() {
+  ForwardContext context;
+  for (HListWalk rules(&GetAutoForwardRules()); HObject* rule = rules.Next();) {
+    if (IsAutoForwardRuleValid(*rule)) context.rules.push_back({ReadRule(*rule), ListRecipients(*rule)});
+  }
+  context.accounts = LoadSendAccounts(mailer::Strictness::kLenient);
+  context.send_limit = GetSendReceiveLimits().send;
+  context.mailbox_limit = GetMailUserLimit(RequireUserId());
+  return context;
+}
+
+std::vector<HQXSendAccountItem> LoadSendAccounts(mailer::Strictness strictness) {
+  std::vector<HQXSendAccountItem> items;
+  for (HListWalk walk(&GetMailAccounts(mailer::RequireUser())); HObject* account = walk.Next();) {
+    const bool lacks_address = account->GetProperty(mailer::kAddress).IsEmpty();
+    if (IsOn(*account, mailer::kSuspend)) continue;
+    if (lacks_address && strictness == mailer::Strictness::kLenient) continue;
+    if (auto server = PrepareSmtpServer(*account, strictness)) {
+      items.push_back({account->GetOID(), *std::move(server), BuildFromAddress(*account)});
+    }
+  }
+  return items;
+}
+
+void ForwardMail(const ForwardContext& context, HMail& mail) {
+  const HString recipients = ChooseRecipients(context, mail);
+  if (recipients.IsEmpty()) return;
+  const auto account = std::ranges::find(context.accounts, mail.GetProperty(kAccountId).GetDWord(),
+                                         &HQXSendAccountItem::id);
+  if (account == context.accounts.end()) throw HMailException(mailer::kErrorSmtpUnreachable);
+  SendAndStoreMail({.account = *account, .send_limit = context.send_limit, .mailbox_limit = context.mailbox_limit, .is_interactive = false},
+                   {.to = recipients,
+                    .subject = GetForwardSubject(mail),
+                    .body = BuildQuote(mail),
+                    .attachments = ListAttachments(mail),
+                    .answered_id = mail.GetOID(),
+                    .icon_type = "forward"});
+}
+
+}  // namespace HMailLogic

@@ -1,0 +1,188 @@
+#include "commands/mail_command.h"
+
+#include <algorithm>
+
+#include "apps/mail/layout.h"
+#include "apps/mail/mailbox/deletion_log.h"
+#include "apps/mail/mailbox/elements.h"
+#include "apps/mail/mailbox/filters.h"
+#include "apps/mail/mailbox/search.h"
+#include "apps/mail/mailbox/trash.h"
+#include "apps/mail/receiving/auto_receive.h"
+#include "apps/mail/receiving/receive_run.h"
+#include "apps/mail/sending/drafts.h"
+#include "apps/mail/sending/send_mail.h"
+#include "foundation/error_codes.h"
+#include "mailnet/mail_address.h"
+#include "server/arguments.h"
+#include "server/server.h"
+#include "system/data_system.h"
+
+using namespace HMailLogic;
+using mail::Budget;
+using mail::Progress;
+
+namespace {
+
+constexpr int32_t kErrorNotOnPhones = 10104;
+
+HCGIArgs& GetForm() { return HCGIArgs::GetInstance(); }
+HString GetSentText(const char* name) { return GetForm().GetValue(name).GetString(); }
+uint32_t GetSentId(const char* name) { return GetForm().GetValue(name).GetDWord(); }
+
+template <class Object>
+HValue ObjectOrNothing(Object* object) {
+  return object ? HValue(dynamic_cast<HObject*>(object)) : HValue();
+}
+
+// The methods that only hand on what an operation answers.
+template <auto kOperation>
+HValue Ask(const HArgs&) {
+  return kOperation();
+}
+
+// The draft outlives a refusal, and the copy an error of the page.
+HValue Send(const HArgs&) {
+  GetDBDataSystem().CommitAndClose();
+  SendMail(GetForm());
+  GetDBDataSystem().CommitAndClose();
+  return HValue();
+}
+
+HValue GetForwardFiles(const HArgs& arguments) {
+  return ObjectOrNothing(CollectForwardFiles(arguments[0].GetDWord(), arguments[1].GetLong() != 0));
+}
+
+HValue Draft(const HArgs&) {
+  mail::SavePhoneDraft(GetForm());
+  return HValue();
+}
+
+HValue GetTempFileIDs(const HArgs&) { return ObjectOrNothing(&mail::ResetPhoneDraftFileIds()); }
+
+HValue Receive(const HArgs&) {
+  mail::ReceiveAndForward();
+  return HValue();
+}
+
+HValue AutoReceive(const HArgs&) {
+  if (!GetCurrentServer().IsCommandLine()) throw HServerException(kErrorNotOnPhones);
+  return mail::AutoReceiveIfDue();
+}
+
+HValue Read(const HArgs& arguments) {
+  MarkRead(arguments[0].GetDWord());
+  return HValue();
+}
+
+HValue MoveSentElements(const HArgs&) {
+  MoveElements(mail::GetFormIds(GetForm(), "EID"),
+               ResolveFolderID(GetForm().GetValue("PID"), mailer::Strictness::kStrict));
+  return HValue();
+}
+
+HValue DeleteSentElements(const HArgs& arguments) {
+  std::vector<uint32_t> ids = mail::GetFormIds(GetForm(), "EID");
+  DeleteElements(ids, arguments[1].GetLong() ? mail::Deletion::kAsSpam : mail::Deletion::kPlain,
+                 Budget::kOneMinute);
+  return HValue();
+}
+
+HValue GetSearch(const HArgs&) { return &GetPageState<HMailSearchCollection>(); }
+
+HValue GetReceiveLimit(const HArgs&) { return GetSendReceiveLimits().receive; }
+
+HValue GetOwnLimit(const HArgs&) { return GetMailUserLimit(mail::RequireUserId()); }
+
+HValue IsAvailable(const HArgs&) { return IsMailAvailable() ? HValue(true) : HValue(); }
+
+HValue CheckTotalSize(const HArgs& arguments) {
+  if (arguments.IsEmpty()) throw HServerException(kErrorObjectMissing);
+  return IsWithinUserLimit(arguments[0].GetLong());
+}
+
+HValue GetTotalSizeAsNumber(const HArgs& arguments) {
+  const uint64_t highest = arguments[0].GetLong() != 0 ? INT32_MAX : UINT64_MAX;
+  return static_cast<uint32_t>(std::min(GetTotalSize(), highest));
+}
+
+HValue GetAttachedMail(const HArgs& arguments) {
+  mail::RequireUserId();
+  if (arguments.GetCount() < 2) return HValue();
+  return ObjectOrNothing(GetIncludedMail(arguments[0].GetDWord(), arguments[1].GetString()));
+}
+
+struct NamedAddress {
+  HString name;
+  HString address;
+};
+
+template <HString NamedAddress::*kPart>
+HValue Extract(const HArgs& arguments) {
+  if (arguments.IsEmpty()) return HValue();
+  NamedAddress parsed;
+  ParseMailAddress(arguments[0].GetString(), parsed.name, parsed.address);
+  return parsed.*kPart;
+}
+
+HValue Add(const HArgs&) {
+  return CreateFolder(GetSentText("Name"), GetSentText("Memo"), GetSentId("PID"));
+}
+
+HValue Modify(const HArgs&) {
+  ModifyFolder(GetSentId("FID"), GetSentText("Name"), GetSentText("Memo"), GetSentId("PID"));
+  return HValue();
+}
+
+HValue Move(const HArgs&) {
+  MoveFolder(GetSentId("FID"), GetSentId("PID"));
+  return HValue();
+}
+
+HValue Delete(const HArgs& arguments) {
+  const uint32_t id = GetSentId("FID");
+  const char* operation = CanUseTrash() ? mail::kLogFolderMovedToTrash : mail::kLogFolderDeleted;
+  HString details = DescribeFolderForLog(GetFolder(id), mail::Reach::kWithSubfolders);
+  const Progress progress = DeleteFolder(id, Budget::kOneMinute);
+  if (progress == Progress::kRefused) return HValue();
+  const bool remains = progress == Progress::kRemains;
+  if (!arguments[1].IsEmpty()) GetForm().SetValue(arguments[1].GetString(), remains);
+  AppendRemainToLog(details, remains);
+  mail::LogDeletion(operation, details);
+  return HValue();
+}
+
+constexpr Named<HCommandBase::Method> kMethods[] = {
+    {"Send", Send},
+    {"GetForwardFiles", GetForwardFiles},
+    {"Draft", Draft},
+    {"GetTempFileIDs", GetTempFileIDs},
+    {"Receive", Receive},
+    {"AutoReceive", AutoReceive},
+    {"Read", Read},
+    {"MoveElements", MoveSentElements},
+    {"DeleteElements", DeleteSentElements},
+    {"GetSearch", GetSearch},
+    {"GetReceiveLimit", GetReceiveLimit},
+    {"GetMailUserLimit", GetOwnLimit},
+    {"IsAvailable", IsAvailable},
+    {"CheckTotalSize", CheckTotalSize},
+    {"GetTotalSize", GetTotalSizeAsNumber},
+    {"GetFormattedTotalSize", Ask<FormatTotalSize>},
+    {"IsInvalidTotalSize", Ask<NeedsNormalizeTotalSize>},
+    {"NormalizeTotalSize", Ask<NormalizeTotalSize>},
+    {"GetIncludedMail", GetAttachedMail},
+    {"ExtractMailAddress", Extract<&NamedAddress::address>},
+    {"ExtractMailName", Extract<&NamedAddress::name>},
+    {"GetSpamFilterConditionLimit", [](const HArgs&) -> HValue { return mail::kMostConditions; }},
+    {"IsPersonalSpamFilterValid", Ask<IsPersonalSpamFilterValid>},
+    {"Add", Add},
+    {"Modify", Modify},
+    {"Delete", Delete},
+    {"Move", Move},
+    {"CanUseTrash", Ask<CanUseTrash>},
+};
+
+}  // namespace
+
+HMailCommand::HMailCommand() : HCommandBase(kMethods) {}
