@@ -27,11 +27,7 @@ void RegisterApplications() {
 
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
-      "Basic",
-      "Address",
-      "UserList",
-      "ToDo",
-      "Mail",
+      "Basic", "Address", "UserList", "ToDo", "Mail",
   };
   return kModules;
 }

@@ -70,6 +70,9 @@ void AddToDos(const Company& company);
 void AddProfiles(const Company& company);
 // The companies of the public part have the codes 00001 to 00023.
 void AddAddressBook(const Company& company);
+// Everybody but guest has an account on the servers of tools/serve-mail. The environment can move
+// those: DEMO_POP3_PORT and DEMO_SMTP_PORT.
+void AddMail(const Company& company);
 void AddNotifications(const Company& company);
 
 }  // namespace sample

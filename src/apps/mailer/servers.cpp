@@ -91,7 +91,8 @@ void mailer::SetUpClient(CSMTPClient& client, const SmtpServer& server) {
 }
 
 int32_t mailer::AddRecipients(COutgoingMessage& message,
-                           bool (COutgoingMessage::*add)(std::string_view), std::string_view list) {
+                              bool (COutgoingMessage::*add)(std::string_view),
+                              std::string_view list) {
   int32_t count = 0;
   for (size_t start; (start = list.find_first_not_of(", \t\r\n")) != list.npos; ++count) {
     list.remove_prefix(start);

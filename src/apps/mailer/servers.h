@@ -76,7 +76,7 @@ void SetUpClient(CSMTPClient& client, const SmtpServer& server);
 // Adds a list as it was typed, by COutgoingMessage::AddTo or its like, and answers how many
 // it named. Empty entries are no fault; HQXException 14703 when another is no address.
 int32_t AddRecipients(COutgoingMessage& message, bool (COutgoingMessage::*add)(std::string_view),
-                   std::string_view list);
+                      std::string_view list);
 
 // Why a mail did not leave.
 struct SendFailure {

@@ -160,7 +160,8 @@ void SetDefaultSignature(uint32_t account_id, uint32_t signature_id) {
   if (signature_id == 0) account->RemoveRelation(kDefaultSignature);
   HObject* signature = GetLoginSignatures().GetByOID(signature_id);
   if (!signature) return;
-  GetOrCreateRelation(signature, kAccounts, kOneToMany, kDefaultSignature, HRelationList::kClassName);
+  GetOrCreateRelation(signature, kAccounts, kOneToMany, kDefaultSignature,
+                      HRelationList::kClassName);
   account->CreateRelation(kDefaultSignature, signature, kAccounts, kMemberOfList);
 }
 

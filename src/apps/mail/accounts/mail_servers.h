@@ -6,8 +6,8 @@
 
 class HProperties;
 
-// The mail servers that an administrator offers to the accounts: each a POP3 and an SMTP server under
-// one name. Saving connects to both, with the stores open.
+// The mail servers that an administrator offers to the accounts: each a POP3 and an SMTP server
+// under one name. Saving connects to both, with the stores open.
 
 namespace mail {
 

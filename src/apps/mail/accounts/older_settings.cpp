@@ -72,7 +72,8 @@ void HMailLogic::ConvertPersonalMailSettings() {
   }
   HQXDataSystem& system = GetDBDataSystem();
   system.CommitAndClose();
-  for (const char* store : {"Plexon", kPersonal}) system.SetStoreMode(store, HDatabaseEntry::kWrite);
+  for (const char* store : {"Plexon", kPersonal})
+    system.SetStoreMode(store, HDatabaseEntry::kWrite);
   for (const uint32_t id : user_ids) {
     const HGeneralSystem::ActingUser acting(system, id);
     // A store that does not open costs its user his settings, and nobody else the upgrade.

@@ -22,8 +22,9 @@ constexpr char kAddress[] = "Mail";
 constexpr int32_t kMostMails = 100;
 
 HUniqueStringMap& GetHistories() {
-  return dynamic_cast<HUniqueStringMap&>(*GetOrCreateObject(
-      &HMailLogic::GetPersonalMail(), kHistories, HInterfaceKind::kMap, HUniqueStringMap::kClassName));
+  return dynamic_cast<HUniqueStringMap&>(*GetOrCreateObject(&HMailLogic::GetPersonalMail(),
+                                                            kHistories, HInterfaceKind::kMap,
+                                                            HUniqueStringMap::kClassName));
 }
 
 HCollection& GetLinks(HTarget& object, const char* name, const char* peer_name) {
@@ -85,7 +86,8 @@ void HMailHistoryList::SetAddress(const HString& text) {
   ids_.clear();
   HTarget* entry = HMailLogic::GetHistoryEntry(address_, false);
   if (!entry) return;
-  for (HListWalk mails(AsCollection(entry->GetRelation(kElements))); HObject* mail = mails.Next();) {
+  for (HListWalk mails(AsCollection(entry->GetRelation(kElements)));
+       HObject* mail = mails.Next();) {
     ids_.push_back(mail->GetOID());
   }
 }

@@ -135,7 +135,8 @@ void FileIncomingMail(HTarget& mail) { FileNewElement(mail, FindFilterFolder(mai
 HMyFolder& FindFilterFolder(HObject& mail) {
   for (HListWalk filters(&GetFilters()); HObject* filter = filters.Next();) {
     HMyFolder* folder = GetFilterFolder(*AsTarget(filter));
-    const auto match = filter->GetProperty("SubjectExpr").IsEmpty() ? MatchMailFilter : MatchOldFilter;
+    const auto match =
+        filter->GetProperty("SubjectExpr").IsEmpty() ? MatchMailFilter : MatchOldFilter;
     if (folder && match(mail, *filter)) return *folder;
   }
   return GetInbox();

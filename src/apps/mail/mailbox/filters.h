@@ -12,8 +12,8 @@ class HTarget;
 // first filter that holds, or to the inbox. Forwarding rules send copies on.
 //
 // A rule is stored from a form with "Name" and its conditions, and keeps nothing of what it was.
-// Folder 0 stands for a new folder of that name. HServerException 501 for an unknown id, 10204 for a
-// name that is no text.
+// Folder 0 stands for a new folder of that name. HServerException 501 for an unknown id, 10204 for
+// a name that is no text.
 
 namespace mail {
 
@@ -31,8 +31,8 @@ HString GetOccurrenceCountKey(const HString& name);
 
 namespace HMailLogic {
 
-// Both put a new mail with its "Size" into a folder, and count it. CheckSpam answers false, and does
-// nothing, for a mail that is none, and for a user whose spam filter has no folder.
+// Both put a new mail with its "Size" into a folder, and count it. CheckSpam answers false, and
+// does nothing, for a mail that is none, and for a user whose spam filter has no folder.
 bool CheckSpam(HTarget& mail, const mail::Rule& system_filter);
 void FileIncomingMail(HTarget& mail);
 HMyFolder& FindFilterFolder(HObject& mail);
@@ -58,8 +58,8 @@ void AddSenderToSpamFilter(uint32_t element_id);
 // The same, and the mail moves to the filter's folder; HServerException 501 without one.
 void MarkAsSpam(uint32_t element_id);
 
-// The form also has "uidCount" with "uid0"…, and "addressCount" with "address0"…. HQXException 14712
-// for more than 20 rules, 14713 for more than 1000 conditions.
+// The form also has "uidCount" with "uid0"…, and "addressCount" with "address0"…. HQXException
+// 14712 for more than 20 rules, 14713 for more than 1000 conditions.
 HCollection& GetAutoForwardRules();
 uint32_t AddAutoForwardRule(const HProperties& form);
 void ModifyAutoForwardRule(uint32_t rule_id, const HProperties& form);

@@ -87,7 +87,8 @@ uint32_t ResolveFolderID(const HValue& value, mailer::Strictness strictness) {
   if (value.GetType() == HValue::kLong && value.GetDWord() != 0) return value.GetDWord();
   if (value.IsEmpty() || value.GetType() == HValue::kLong) return GetInbox().GetOID();
   for (const auto& special : kSpecialLabels) {
-    if (IsSameName(special.name, value.View())) return GetSpecialFolder(special.name.data()).GetOID();
+    if (IsSameName(special.name, value.View()))
+      return GetSpecialFolder(special.name.data()).GetOID();
   }
   if (strictness == mailer::Strictness::kStrict) throw HServerException(kErrorObjectMissing);
   return 0;

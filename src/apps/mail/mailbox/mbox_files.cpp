@@ -78,7 +78,8 @@ void ExportMbox(HMyFolder& folder) {
     AsPersist(element)->Unload();
   }
   CommitPersonalStore();
-  for (const auto& [path, sender, time_stamp] : messages) WriteMboxMessage(path, sender, time_stamp);
+  for (const auto& [path, sender, time_stamp] : messages)
+    WriteMboxMessage(path, sender, time_stamp);
 }
 
 }  // namespace HMailLogic

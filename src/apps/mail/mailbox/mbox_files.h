@@ -7,8 +7,8 @@
 
 class HMyFolder;
 
-// Mail comes from other programs, and goes to them, as mailbox files. All of this is for the user of
-// this moment.
+// Mail comes from other programs, and goes to them, as mailbox files. All of this is for the user
+// of this moment.
 
 namespace mail {
 
@@ -22,14 +22,14 @@ namespace HMailLogic {
 // Imports that file into a folder, as mail that the account has received and the user has read. The
 // file is gone afterwards, however it ends.
 //
-// HMailException 11301 while mail is being received, 11131 for a file without messages; HQXException
-// 14714 or 14706 when the mailbox is full.
+// HMailException 11301 while mail is being received, 11131 for a file without messages;
+// HQXException 14714 or 14706 when the mailbox is full.
 void ImportMbox(uint32_t account_id, HMyFolder& folder);
 // One message; answers the id of the mail. A lone LF becomes CR LF.
 uint32_t ImportMboxMessage(uint32_t account_id, HMyFolder& folder, std::string_view text);
 
-// Writes the folder's received mail to standard output, the oldest first, after it has committed and
-// closed the stores. Mail whose source is gone is left out.
+// Writes the folder's received mail to standard output, the oldest first, after it has committed
+// and closed the stores. Mail whose source is gone is left out.
 void ExportMbox(HMyFolder& folder);
 
 }  // namespace HMailLogic

@@ -12,8 +12,8 @@ std::vector<notify::News> HPersonalNotifiedMail::CollectNews() {
   std::vector<notify::News> news;
   for (HMyFolder* folder : ListSubscribedFolders()) {
     // The walk begins with the newest, so it need not go beyond the rows that are shown.
-    int32_t wanted = std::min(folder->GetProperty(kUnreadCount).GetLong(),
-                              GetRowLimit().value_or(INT32_MAX));
+    int32_t wanted =
+        std::min(folder->GetProperty(kUnreadCount).GetLong(), GetRowLimit().value_or(INT32_MAX));
     if (wanted <= 0) continue;
     HMapWalk walk(FindListing(*folder, kByChange));
     for (size_t seen = 0; wanted > 0 && seen < notify::kTopPageDepth; ++seen) {

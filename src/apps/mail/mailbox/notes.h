@@ -6,8 +6,8 @@ class HCGIArgs;
 class HTarget;
 
 // A note is a mail that was saved instead of sent. It holds the values of its form (drafts.h). Its
-// attachments are files of the user's hidden folder among the shared ones, which its "FileIDs" lists,
-// and count towards its "Size".
+// attachments are files of the user's hidden folder among the shared ones, which its "FileIDs"
+// lists, and count towards its "Size".
 
 namespace mail {
 
@@ -22,8 +22,8 @@ namespace HMailLogic {
 // new note.
 uint32_t SaveNote(HCGIArgs& form, uint32_t note_id);
 
-// HServerException 101 for the folder "Root", 501 for an element that is no note; HQXException 14714
-// when there is no room for another element.
+// HServerException 101 for the folder "Root", 501 for an element that is no note; HQXException
+// 14714 when there is no room for another element.
 uint32_t CreateNote(HCGIArgs& form, uint32_t folder_id);
 void ModifyNote(uint32_t note_id, HCGIArgs& form, uint32_t folder_id);
 

@@ -83,9 +83,9 @@ void HMailSearchCollection::SetProperty(const char* name, const HValue& value) {
   };
   if (!name) return;
   if (const auto* condition = FindNamed(kConditions, name)) {
-    this->**condition = value.GetLong();
+    this->** condition = value.GetLong();
   } else if (const auto* paging = FindNamed(kPaging, name)) {
-    this->**paging = value.GetLong();
+    this->** paging = value.GetLong();
     RemoveAll();
   } else if (IsSameName(name, "Sort")) {
     sort_ = value.GetString();
@@ -164,8 +164,9 @@ bool HMailSearchCollection::FillPage(HObject* map, int32_t folder_id) {
   const HWalkOrder order = reverse_ ? HWalkOrder::kOldestFirst : HWalkOrder::kNewestFirst;
   auto* by_size = dynamic_cast<HMailDWordRelation*>(map);
   const bool goes_on =
-      by_size ? Examine(HMapWalk<HDWordItem>(by_size, order), folder_id)
-              : Examine(HMapWalk<HTimeStampItem>(dynamic_cast<HTimeStampMap*>(map), order), folder_id);
+      by_size
+          ? Examine(HMapWalk<HDWordItem>(by_size, order), folder_id)
+          : Examine(HMapWalk<HTimeStampItem>(dynamic_cast<HTimeStampMap*>(map), order), folder_id);
   // A head that is no longer there gives way to the next match.
   if (seeks_head_ && in_head_folder_) head_ = 0;
   return goes_on;

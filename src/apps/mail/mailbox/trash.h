@@ -9,15 +9,15 @@ class HProperties;
 class HTarget;
 
 // Deleting. Where the trash is in use an element goes there first, and leaves the store when it is
-// deleted there or has lain there for some days. It tells "DTime" meanwhile, and as "FID" the folder
-// that it came from. Files go with the commit.
+// deleted there or has lain there for some days. It tells "DTime" meanwhile, and as "FID" the
+// folder that it came from. Files go with the commit.
 
 namespace mail {
 
 enum class Deletion { kPlain, kAsSpam };
 
-// Long deletions commit every 101 elements, which ends all stored objects. With kOneMinute they also
-// stop a minute after the request began with such work.
+// Long deletions commit every 101 elements, which ends all stored objects. With kOneMinute they
+// also stop a minute after the request began with such work.
 enum class Budget { kUnlimited, kOneMinute };
 enum class Progress { kRefused, kDone, kRemains };
 

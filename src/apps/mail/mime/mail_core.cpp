@@ -15,9 +15,20 @@ namespace {
 
 // In the order of MimeKind.
 constexpr const char* kKindNames[] = {
-    "text/plain",  "text/html",   "multipart/alternative", "multipart/related", "multipart",
-    "application", "image/gif",   "image/jpeg",            "image/pjpeg",       "image/png",
-    "text/x-vcard", "message/partial", "other",            "unknown",
+    "text/plain",
+    "text/html",
+    "multipart/alternative",
+    "multipart/related",
+    "multipart",
+    "application",
+    "image/gif",
+    "image/jpeg",
+    "image/pjpeg",
+    "image/png",
+    "text/x-vcard",
+    "message/partial",
+    "other",
+    "unknown",
 };
 
 template <class Test>
@@ -170,7 +181,8 @@ void HMailCore::Collect(MailBodies& bodies, const Visit& visit) {
   }
 }
 
-// Plain texts join each other until an alternative has settled the matter; of HTML the first counts.
+// Plain texts join each other until an alternative has settled the matter; of HTML the first
+// counts.
 void HMailCore::TakeText(MailBodies& bodies, const Visit& visit) {
   const bool is_html = GetKind() == MimeKind::kHtml;
   MailBodies::Body& body = is_html ? bodies.html : bodies.plain;

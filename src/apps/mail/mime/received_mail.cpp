@@ -38,9 +38,15 @@ struct StoredField {
   const char* field;
 };
 constexpr StoredField kDecodedFields[] = {
-    {kSubject, "Subject"}, {kFrom, "From"},           {kTo, "To"},
-    {"Cc", "Cc"},          {kReplyTo, "Reply-To"},    {"Organization", "Organization"},
-    {"CT", "Content-Type"}, {"MessageId", "Message-Id"}, {"Date", "Date"},
+    {kSubject, "Subject"},
+    {kFrom, "From"},
+    {kTo, "To"},
+    {"Cc", "Cc"},
+    {kReplyTo, "Reply-To"},
+    {"Organization", "Organization"},
+    {"CT", "Content-Type"},
+    {"MessageId", "Message-Id"},
+    {"Date", "Date"},
 };
 constexpr StoredField kRawFields[] = {{kToRaw, "To"}, {kCcRaw, "Cc"}};
 
@@ -128,7 +134,7 @@ void HMail::SetProperty(const char* name, const HValue& value) {
   static constexpr Named<HString HMail::*> kLocation[] = {{"Prefix", &HMail::prefix_},
                                                           {"Key", &HMail::key_}};
   if (const auto* part = FindNamed(kLocation, name)) {
-    this->**part = value.GetString();
+    this->** part = value.GetString();
   } else {
     HTarget::SetProperty(name, value);
   }
@@ -242,7 +248,8 @@ HValue HMail::Reload(const HArgs& arguments) {
 
 HMailPartTmpList& HMail::ListLeaves() {
   if (!leaves_.IsEmpty()) return leaves_;
-  VisitLeaves(GetParts(), [this](HMailPart& part) { return leaves_.Append(part), true; }, 0);
+  VisitLeaves(
+      GetParts(), [this](HMailPart& part) { return leaves_.Append(part), true; }, 0);
   return leaves_;
 }
 

@@ -30,10 +30,10 @@ class HMail : public HTarget, public HMailCore, public HCollection {
   const char* GetClassName() const override { return kClassName; }
   HView GetInterface(HInterfaceKind kind) override;
 
-  // Pages also read "Unread", "FileAttached", "IsBareFile", "SizeKB", "FromName", "FromMail", "OrgName",
-  // "CharSet", "FileName" and what the content headers say; the text as "Data" and "HtmlData"; and
-  // for an answer "ReplyTo", "ReplyCc", "ReplySubject", "ReplyContents", "ForwardSubject" and
-  // "ForwardContents".
+  // Pages also read "Unread", "FileAttached", "IsBareFile", "SizeKB", "FromName", "FromMail",
+  // "OrgName", "CharSet", "FileName" and what the content headers say; the text as "Data" and
+  // "HtmlData"; and for an answer "ReplyTo", "ReplyCc", "ReplySubject", "ReplyContents",
+  // "ForwardSubject" and "ForwardContents".
   HValue GetProperty(const char* name) override;
   // "Prefix" and "Key" are not stored: they name another folder than the user's for the source.
   void SetProperty(const char* name, const HValue& value) override;

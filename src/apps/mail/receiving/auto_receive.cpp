@@ -27,7 +27,8 @@ HString GetStateDirectory() { return GetDataDirectory() + "/mail"; }
 HString GetStatePath() { return GetStateDirectory() + "/autoReceive"; }
 
 bool HasReceivableAccount(HObject& user) {
-  for (HListWalk accounts(&HMailLogic::GetMailAccounts(user)); HObject* account = accounts.Next();) {
+  for (HListWalk accounts(&HMailLogic::GetMailAccounts(user));
+       HObject* account = accounts.Next();) {
     if (IsOn(*account, mailer::kSuspend)) continue;
     if (HMailLogic::GetPop3Settings(*account, mailer::Strictness::kLenient)) return true;
   }

@@ -30,8 +30,8 @@ namespace HMailLogic {
 // From [AutoReceive] "Disable" and "Interval" (at least 10), the module and that setting.
 mail::AutoReceiveSettings GetAutoReceiveSettings();
 
-// The minute after midnight at which this installation's first slot begins. It comes from the number
-// in the name of the user directory, so that the tenants of one machine take turns.
+// The minute after midnight at which this installation's first slot begins. It comes from the
+// number in the name of the user directory, so that the tenants of one machine take turns.
 int32_t GetAutoReceiveMinute();
 // The beginning of the slot that the request lies in.
 int32_t GetAutoReceiveSlot(int32_t minute, int32_t interval);
@@ -46,8 +46,8 @@ void RemoveAutoReceiveFile();
 
 bool HasPersonalStore(uint32_t user_id);
 
-// A run for each user who has used the system and has an account to receive. One user's failure is a
-// line in "errorlog.txt", and the next follows.
+// A run for each user who has used the system and has an account to receive. One user's failure is
+// a line in "errorlog.txt", and the next follows.
 void AutoReceiveAll();
 
 }  // namespace HMailLogic

@@ -21,10 +21,10 @@ constexpr size_t kPreviewSize = 512;
 
 // A field of one of these names would speak for the sender where only the system may.
 constexpr std::string_view kOwnNames[] = {
-    kElementType, kCTime,    kMTime,         "DTime",   kTimeStamp,  kRead,     kData,
-    kHtmlData,    kFiles,    kIconType,      "Prefix",  "Key",       "Source",  "MailSchemeVer",
-    "Folder",     "WFolder", "SFolder",      "FFolder", "DFolder",   "Flag",    "Histories",
-    "MessageId",  "FID",     "ContentParts",
+    kElementType, kCTime,          kMTime,      "DTime",     kTimeStamp, kRead,
+    kData,        kHtmlData,       kFiles,      kIconType,   "Prefix",   "Key",
+    "Source",     "MailSchemeVer", "Folder",    "WFolder",   "SFolder",  "FFolder",
+    "DFolder",    "Flag",          "Histories", "MessageId", "FID",      "ContentParts",
 };
 
 NotificationReaderMaker make_notification_reader = nullptr;
@@ -44,7 +44,8 @@ HMail* FindTwin(CMIMEEntity& header, int32_t time_stamp) {
   return nullptr;
 }
 
-// A run that was cut off between its commit and its file steps has left the twin's only source here.
+// A run that was cut off between its commit and its file steps has left the twin's only source
+// here.
 void DisposeOfDuplicate(const HString& path, HMail& twin) {
   HFileTransaction& steps = GetCurrentSystem().GetFileTransaction();
   const HString place = GetStoredPath(twin.GetOID());

@@ -81,7 +81,9 @@ std::optional<int32_t> CountServerNewMails(const HQXAccountItem& account) {
   if (count == 0 || account.known_uids.empty()) return count;
   const std::vector<HString>* uids = client.GetUidList();
   if (!uids) return std::nullopt;
-  const auto is_new = [&](const HString& uid) { return !account.known_uids.contains(ToStoredUid(uid)); };
+  const auto is_new = [&](const HString& uid) {
+    return !account.known_uids.contains(ToStoredUid(uid));
+  };
   return static_cast<int32_t>(std::ranges::count_if(*uids, is_new));
 }
 

@@ -50,7 +50,8 @@ void StoreReceivedMail(HMailReceiveContext& context, HMailReceiveTotals& totals,
   for (const Condition& each : context.system_spam_filter.conditions) {
     spam_fields.push_back(each.field);
   }
-  const auto [kind, mail] = ImportReceivedMail(path, spam_fields, context.notification_reader.get());
+  const auto [kind, mail] =
+      ImportReceivedMail(path, spam_fields, context.notification_reader.get());
   if (kind == ImportResult::kNotification) ++totals.notifications;
   if (!mail) return;
   mail->SetPropertyDWord(kAccountId, GetAccountIdOf(path));

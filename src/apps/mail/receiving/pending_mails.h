@@ -7,7 +7,8 @@
 #include "apps/mail/receiving/receive_context.h"
 
 // Downloaded messages wait in the user's folder "mail" until they are stored, under the id of their
-// account and their position on its server: "7-3". What a run has left there, the next stores first.
+// account and their position on its server: "7-3". What a run has left there, the next stores
+// first.
 
 // What a run has done so far.
 struct HMailReceiveTotals {

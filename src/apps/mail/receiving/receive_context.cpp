@@ -57,9 +57,7 @@ HMailReceiveContext::HMailReceiveContext(Strictness strictness)
   for (HQXAccountItem& account : accounts) LoadKnownUids(account);
 }
 
-HString mail::ToStoredUid(const HString& uid) {
-  return IsValidUtf8(uid) ? uid : ToHex(uid);
-}
+HString mail::ToStoredUid(const HString& uid) { return IsValidUtf8(uid) ? uid : ToHex(uid); }
 
 HString mail::GetWorkPath(const char* name) {
   HString directory;
@@ -159,9 +157,10 @@ HFile LockReceive(int32_t wait_seconds) {
 void CommitPersonalStore() { GetDBDataSystem().CommitAndClose(); }
 
 void WriteReceiveErrorLog(uint32_t user_id, uint32_t mail_id, const char* prefix, int32_t code) {
-  WriteErrorLog(mail_id ? HString::Formatted("%s Error: UID=%lu, MID=%lu, ErrorCode=%d", prefix,
-                                             user_id, mail_id, code)
-                        : HString::Formatted("%s Error: UID=%lu, ErrorCode=%d", prefix, user_id, code));
+  WriteErrorLog(mail_id
+                    ? HString::Formatted("%s Error: UID=%lu, MID=%lu, ErrorCode=%d", prefix,
+                                         user_id, mail_id, code)
+                    : HString::Formatted("%s Error: UID=%lu, ErrorCode=%d", prefix, user_id, code));
 }
 
 }  // namespace HMailLogic

@@ -48,8 +48,8 @@ struct HMailReceiveContext {
 
 namespace mail {
 
-// Of Personal "Mail": how many mails wait, in files and on the servers, and how many of the last run
-// were notifications.
+// Of Personal "Mail": how many mails wait, in files and on the servers, and how many of the last
+// run were notifications.
 inline constexpr char kNewMails[] = "NewMails";
 inline constexpr char kNotifyMails[] = "NotifyMails";
 
@@ -68,8 +68,8 @@ HString GetWorkPath(const char* name);
 // for longer than that.
 bool OpenExclusively(HFile& file, const HString& path, int32_t wait_seconds);
 
-// Does one piece of a job's work and commits it. When it fails, nothing of it is kept, and the answer
-// is the error's code; else 0.
+// Does one piece of a job's work and commits it. When it fails, nothing of it is kept, and the
+// answer is the error's code; else 0.
 int32_t Attempt(const std::function<void()>& work);
 
 // HServerException 403 unless changes to the personal store will be kept.

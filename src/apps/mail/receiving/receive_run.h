@@ -3,14 +3,15 @@
 #include <cstdint>
 #include <vector>
 
-// A receive run fetches the mail of the user of this moment from all his accounts, at most 100 mails
-// of them. It commits as it goes, and holds no store while it waits or speaks to a server. So what
-// it has stored stays when a later account fails, and a run that is cut off anywhere loses nothing.
+// A receive run fetches the mail of the user of this moment from all his accounts, at most 100
+// mails of them. It commits as it goes, and holds no store while it waits or speaks to a server. So
+// what it has stored stays when a later account fails, and a run that is cut off anywhere loses
+// nothing.
 
 namespace HMailLogic {
 
-// Appends the ids of the new mails that are no spam, each once it is committed. It leaves "NewMails"
-// and "NotifyMails", and the list of the messages that are too large.
+// Appends the ids of the new mails that are no spam, each once it is committed. It leaves
+// "NewMails" and "NotifyMails", and the list of the messages that are too large.
 //
 // HQXException 14707 without the module, HServerException 403 when the personal store is only read,
 // HMailException 11301 when another run of the user lasts ten seconds more, 11101 for an account

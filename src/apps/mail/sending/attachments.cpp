@@ -43,9 +43,13 @@ void mail::DescribeFile(HObject& entry, std::string_view bytes) {
   }
 }
 
-HCollection& mail::GetUploads() { return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), kFiles); }
+HCollection& mail::GetUploads() {
+  return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), kFiles);
+}
 
-HCollection& mail::GetPreparedFiles() { return GetOrCreateList(HMailLogic::GetPersonalMail(), kFiles); }
+HCollection& mail::GetPreparedFiles() {
+  return GetOrCreateList(HMailLogic::GetPersonalMail(), kFiles);
+}
 
 namespace HMailLogic {
 

@@ -30,8 +30,8 @@ HCollection& GetPreparedFiles();
 
 namespace HMailLogic {
 
-// Both answer the id of the new entry, or 0 for no bytes: a free one among the uploads, or one at the
-// end of the list.
+// Both answer the id of the new entry, or 0 for no bytes: a free one among the uploads, or one at
+// the end of the list.
 uint32_t SaveUploadFile(std::string_view bytes, const HString& name);
 uint32_t SaveSentFile(HCollection& list, std::string_view bytes, const HString& name);
 // The size of an entry's file; HServerException 10302 when there is none.
@@ -41,16 +41,16 @@ int64_t StatUploadFile(uint32_t entry_id);
 // "Mail" "ForwardFileIDs". Null for any other element.
 HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline);
 
-// Makes the calendar text the one prepared file, "schedule.vcs", and gives the next mail its subject
-// in Personal "Mail" "Draft". False for an empty text.
+// Makes the calendar text the one prepared file, "schedule.vcs", and gives the next mail its
+// subject in Personal "Mail" "Draft". False for an empty text.
 bool PrepareScheduleForward(std::string_view calendar);
 void ClearPreparedFiles();
 // The same file as an upload.
 uint32_t SaveCalendarUpload(std::string_view calendar);
 
-// The mail that is attached at that path of a received mail, as a mail of its own; null when there is
-// none. It joins the list Personal "Draft" "IncludedMails". In a store that is only read it lives
-// for the request, without any file.
+// The mail that is attached at that path of a received mail, as a mail of its own; null when there
+// is none. It joins the list Personal "Draft" "IncludedMails". In a store that is only read it
+// lives for the request, without any file.
 HMail* GetIncludedMail(uint32_t element_id, std::string_view path);
 // Its two steps.
 std::optional<CMIMEEntity> GetIncludedMessagePart(HMail& mail, std::string_view path);

@@ -63,7 +63,8 @@ bool HasQuote(const HProperties& form) {
   const HString quote = form.GetValue(kQuote).GetString();
   const HString mode = form.GetValue("Mode").GetString();
   return !quote.IsEmpty() && quote != kNoQuote &&
-         std::ranges::any_of(kQuotingModes, [&](const char* each) { return IsSameName(each, mode); });
+         std::ranges::any_of(kQuotingModes,
+                             [&](const char* each) { return IsSameName(each, mode); });
 }
 
 HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), "Temp"); }

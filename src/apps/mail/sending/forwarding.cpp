@@ -22,7 +22,8 @@ namespace {
 std::vector<HString> ListRecipients(HObject& rule) {
   std::vector<HString> addresses;
   for (const uint32_t id : ListIds(rule.GetObject(kForwardUsers))) {
-    if (HObject* user = users::FindUser(id)) addresses.push_back(TrimmedView(GetText(*user, "Mail")));
+    if (HObject* user = users::FindUser(id))
+      addresses.push_back(TrimmedView(GetText(*user, "Mail")));
   }
   const HVector* entries = AsVector(rule.GetObject(kForwardAddresses));
   for (int32_t i = 0; entries && i < entries->GetCount(); ++i) {
@@ -59,7 +60,8 @@ std::vector<Attachment> ListAttachments(HMail& mail) {
   size_t position = 0;
   mail.ForEachAttachment(
       [&](HMailPart& part) {
-        if (!IsBody(part, position++)) attachments.push_back({part.LoadFileName(), part.GetBytes()});
+        if (!IsBody(part, position++))
+          attachments.push_back({part.LoadFileName(), part.GetBytes()});
         return true;
       },
       {.exclude_content_parts = false});
@@ -79,7 +81,8 @@ void ForwardReceivedMails(uint32_t user_id, std::span<const uint32_t> mail_ids) 
   if (context.rules.empty()) return;
   CommitPersonalStore();
   for (const uint32_t id : mail_ids) {
-    const int32_t code = Attempt([&] { ForwardMail(context, RequireClass<HMail>(GetElement(id))); });
+    const int32_t code =
+        Attempt([&] { ForwardMail(context, RequireClass<HMail>(GetElement(id))); });
     if (code != 0) WriteReceiveErrorLog(user_id, id, "AutoForward", code);
   }
 }
@@ -87,7 +90,8 @@ void ForwardReceivedMails(uint32_t user_id, std::span<const uint32_t> mail_ids) 
 ForwardContext LoadForwardSettings() {
   ForwardContext context;
   for (HListWalk rules(&GetAutoForwardRules()); HObject* rule = rules.Next();) {
-    if (IsAutoForwardRuleValid(*rule)) context.rules.push_back({ReadRule(*rule), ListRecipients(*rule)});
+    if (IsAutoForwardRuleValid(*rule))
+      context.rules.push_back({ReadRule(*rule), ListRecipients(*rule)});
   }
   context.accounts = LoadSendAccounts(mailer::Strictness::kLenient);
   context.send_limit = GetSendReceiveLimits().send;
@@ -114,7 +118,10 @@ void ForwardMail(const ForwardContext& context, HMail& mail) {
   const auto account = std::ranges::find(context.accounts, mail.GetProperty(kAccountId).GetDWord(),
                                          &HQXSendAccountItem::id);
   if (account == context.accounts.end()) throw HMailException(mailer::kErrorSmtpUnreachable);
-  SendAndStoreMail({.account = *account, .send_limit = context.send_limit, .mailbox_limit = context.mailbox_limit, .is_interactive = false},
+  SendAndStoreMail({.account = *account,
+                    .send_limit = context.send_limit,
+                    .mailbox_limit = context.mailbox_limit,
+                    .is_interactive = false},
                    {.to = recipients,
                     .subject = GetForwardSubject(mail),
                     .body = BuildQuote(mail),

@@ -24,7 +24,8 @@ constexpr int32_t kStandardWidth = 70;
 // Where the characters or the words of a line end, in bytes.
 std::vector<size_t> ListBoundaries(std::string_view line, UBreakIterator* (*get_iterator)(UText*)) {
   UErrorCode status = U_ZERO_ERROR;
-  const icu::LocalUTextPointer text(utext_openUTF8(nullptr, line.data(), std::ssize(line), &status));
+  const icu::LocalUTextPointer text(
+      utext_openUTF8(nullptr, line.data(), std::ssize(line), &status));
   UBreakIterator* iterator = U_SUCCESS(status) ? get_iterator(text.getAlias()) : nullptr;
   if (!iterator) return {line.size()};
   std::vector<size_t> ends;

@@ -38,8 +38,8 @@ int32_t FindSignaturePosition(HObject& settings, const mail::MailText& body, con
 // The body with the signature on lines of its own: at that position, or for -1 at the end.
 HString AppendSignature(const mail::MailText& body, const HString& signature, int32_t position);
 
-// A mail as a forward quotes it: "----- Original Message -----", its header and its text. That of an
-// HTML mail is HTML, made harmless.
+// A mail as a forward quotes it: "----- Original Message -----", its header and its text. That of
+// an HTML mail is HTML, made harmless.
 mail::MailText BuildQuote(HObject& mail);
 
 // A list of addresses as HTML, one on each line. HServerException 10102 when nobody is logged in.

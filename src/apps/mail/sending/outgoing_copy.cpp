@@ -79,7 +79,8 @@ class Builder {
   }
 
   void AttachPartsOf(uint32_t mail_id) {
-    for (HMailPart* top : ListPartsAfterText(RequireClass<HMail>(HMailLogic::GetElement(mail_id)))) {
+    for (HMailPart* top :
+         ListPartsAfterText(RequireClass<HMail>(HMailLogic::GetElement(mail_id)))) {
       ForEachLeaf(*top, [this](HMailPart& part) {
         std::string bytes = part.GetBytes();
         if (bytes.empty()) return true;
@@ -94,7 +95,8 @@ class Builder {
 
   // The entry keeps its id, and so its file.
   void AttachUpload(uint32_t id) {
-    if (HCollection* files = AsCollection(copy_.GetObject(kFiles)); files && files->ContainsOID(id)) {
+    if (HCollection* files = AsCollection(copy_.GetObject(kFiles));
+        files && files->ContainsOID(id)) {
       return;
     }
     HCollection& list = GetUploads().ContainsOID(id) ? GetUploads() : GetPreparedFiles();

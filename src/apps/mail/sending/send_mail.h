@@ -68,8 +68,8 @@ namespace HMailLogic {
 // Sends what the logged-in user has written, and answers the id of its copy. The form has
 // "MailAccountID", "To", "CC", "BCC", "Subject", "Data", "EditMode", "QuotedMessage" or
 // "QuotedHtmlMessage", "Signature" or with "Smart" a "SigID", "References", "Forward", "TDID",
-// "MailIconOID" with "MailIconType", and any number of "File" and of "AttachedFileIDs". Shared files
-// that he may not read, or that "DeleteFileIDs" names, are left out.
+// "MailIconOID" with "MailIconType", and any number of "File" and of "AttachedFileIDs". Shared
+// files that he may not read, or that "DeleteFileIDs" names, are left out.
 //
 // HQXException 14707 without the module, HServerException 501 for an unknown account or signature,
 // HMailException 11111 for an account without a server; and those below.
@@ -77,13 +77,14 @@ uint32_t SendMail(HCGIArgs& form);
 
 // Commits what the request has done before; from then on it only reads the main store.
 //
-// HQXException 14702 without a sender, 14703 without a recipient or for one that is no address, 14704
-// above the send limit, 14706 or 14714 for a full mailbox. HServerException 501 for an unknown file,
-// forwarded mail or to-do, 10302 for a file whose bytes are gone. The HMailException of the servers.
+// HQXException 14702 without a sender, 14703 without a recipient or for one that is no address,
+// 14704 above the send limit, 14706 or 14714 for a full mailbox. HServerException 501 for an
+// unknown file, forwarded mail or to-do, 10302 for a file whose bytes are gone. The HMailException
+// of the servers.
 uint32_t SendAndStoreMail(const mail::Sender& sender, const mail::Letter& letter);
 
-// '"Title" <address>' of the account, with the user's name where it has no title. HQXException 14702
-// without an address.
+// '"Title" <address>' of the account, with the user's name where it has no title. HQXException
+// 14702 without an address.
 HString BuildFromAddress(HObject& account);
 
 // The user's name and address, and those of his company, as a vCard.
