@@ -5,6 +5,9 @@
 #include "commands/file_command.h"
 #include "commands/history_command.h"
 #include "commands/mail_command.h"
+#include "commands/message_command.h"
+#include "commands/my_folder_command.h"
+#include "commands/personal_command.h"
 #include "commands/todo_command.h"
 
 void RegisterApplicationCommands() {
@@ -15,5 +18,8 @@ void RegisterApplicationCommands() {
   RegisterCommand<HHistoryCommand>("History");
   RegisterCommand<HFileCommand>("File");
   RegisterCommand<HMailCommand>("Mail");
+  RegisterCommand<HMessageCommand>("Message");
+  RegisterCommand<HMyFolderCommand>("MyFolder");
+  RegisterCommand<HPersonalCommand>("Personal");
   RegisterCommand<HToDoCommand>("ToDo");
 }

@@ -5,6 +5,7 @@
 #include "apps/files/files.h"
 #include "apps/mail/mail.h"
 #include "apps/mailer/mailer.h"
+#include "apps/messages/messages.h"
 #include "apps/notify/notify.h"
 #include "apps/objects/users.h"
 #include "apps/schedule/schedule.h"
@@ -20,6 +21,7 @@ void RegisterApplications() {
   RegisterFiles();
   RegisterComments();
   RegisterAddressBook();
+  RegisterMessages();
   RegisterToDos();
   RegisterSchedule();
   RegisterMail();

@@ -1,5 +1,6 @@
 #include "mobile/mobile_command.h"
 
+#include "apps/messages/folders/folders.h"
 #include "foundation/text/scramble.h"
 #include "foundation/text/text_functions.h"
 #include "mobile/mobile_system.h"
@@ -80,20 +81,6 @@ HValue GetLoginURLAccount(const HArgs&) {
                                                                        : HValue();
 }
 
-HString MakeFolderOption(HObject& folder, bool selected) {
-  HString option =
-      HString::Formatted("<option value=%lu%s>%s  ", folder.GetOID(), selected ? " selected" : "",
-                         EscapeHtmlText(folder.GetProperty("Name").GetString()));
-  const int32_t unread = folder.GetProperty("UnreadCount").GetLong();
-  if (unread != 0) option.AppendFormat(" (%lu)", unread);
-  return option + "\n";
-}
-
-HObject* GetParentFolder(HObject* folder) {
-  HTarget* target = AsTarget(folder);
-  return target ? target->GetRelation("Parent") : nullptr;
-}
-
 // The page shows so many options in all; a request argument counts them over several calls.
 HValue EnumParentFoldersMenu(const HArgs& arguments) {
   HObject* folder = arguments[0].GetObject();
@@ -105,17 +92,11 @@ HValue EnumParentFoldersMenu(const HArgs& arguments) {
   const int32_t most = limit->value.GetLong();
   if (count >= most) return HValue();
 
-  HString menu = MakeFolderOption(*folder, folder->GetOID() == arguments[1].GetDWord());
-  ++count;
-  // The top folder, which has no parent, is never shown.
-  HObject* ancestor = GetParentFolder(folder);
-  for (; ancestor && count < most; ++count) {
-    HObject* const next = GetParentFolder(ancestor);
-    if (!next) break;
-    menu.Replace(">", ">&nbsp;");  // only tags hold one: what lies below moves one step in
-    menu = MakeFolderOption(*ancestor, false) + menu;
-    ancestor = next;
-  }
+  const HString menu = messages::FormatFolderOptions(*folder,
+                                                     {.selected_id = arguments[1].GetDWord(),
+                                                      .with_marks = arguments[4].GetLong() != 0,
+                                                      .limit = most},
+                                                     count);
   counter->value = count;
   return menu;
 }

@@ -11,11 +11,14 @@
 namespace {
 
 void CreateMarker(const HString& path) {
-  if (!CreateDirectoryPath(path.Left(path.ReverseFindChar('/'))) || IsFile(path)) return;
-  HFile file;
+  // Another request may remove the folder while it is still empty, or be quicker with the marker.
+  constexpr int32_t kTries = 3;
   HFileException error;
-  // Another request may have been quicker.
-  if (!file.Open(path, kFileWrite | kFileCreate | kFileNew, &error) && !IsFile(path)) throw error;
+  for (int32_t tries = 0; tries < kTries; ++tries) {
+    if (!CreateDirectoryPath(path.Left(path.ReverseFindChar('/'))) || IsFile(path)) return;
+    if (HFile().Open(path, kFileWrite | kFileCreate | kFileNew, &error)) return;
+  }
+  throw error;
 }
 
 // A marker is never changed, so that it was created when it was written.
@@ -30,7 +33,7 @@ HFileStatus Describe(const HString& path, const platform::FileStatus& status) {
 
 }  // namespace
 
-HString HStatusFileManager::MakePath(Parts parts) {
+HString HStatusFileManager::MakePath(const Parts& parts) {
   std::vector<HString> texts;
   for (const HValue& part : parts) {
     const bool is_zero = part.GetType() == HValue::kLong && part.GetLong() == 0;
@@ -41,15 +44,24 @@ HString HStatusFileManager::MakePath(Parts parts) {
   return path;
 }
 
+void HStatusFileManager::QueueRemoveDirectory(const Parts& parts) {
+  remove_directories_.push_back(MakePath(parts));
+  const HString inside = remove_directories_.back() + "/";
+  std::erase_if(create_,
+                [&](const HString& path) { return path.View().starts_with(inside.View()); });
+}
+
 void HStatusFileManager::DropQueued() {
   create_.clear();
   remove_.clear();
   remove_directories_.clear();
+  prune_.clear();
 }
 
 void HStatusFileManager::Commit() {
   for (const HString& path : std::exchange(remove_, {})) RemoveFile(path);
   for (const HString& path : std::exchange(remove_directories_, {})) RemoveDirectory(path, true);
+  for (const HString& path : std::exchange(prune_, {})) RemoveEmptyDirectory(path);
   std::exception_ptr failure;
   for (const HString& path : std::exchange(create_, {})) {
     try {
@@ -70,6 +82,12 @@ bool HStatusFileManager::LoadDirectory(const HString& directory) {
     if (!entry.is_directory && StatFile(status, entry.path)) listing_.push_back(std::move(status));
   }
   return true;
+}
+
+bool HStatusFileManager::LoadDirectoryOf(const Parts& parts) {
+  const HString directory = MakePath(parts);
+  CreateDirectoryPath(directory);
+  return LoadDirectory(directory);
 }
 
 bool HStatusFileManager::StatFile(HFileStatus& status, const HString& path) {

@@ -1,8 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
-#include <span>
 #include <vector>
 
 #include "foundation/text/string.h"
@@ -28,12 +26,14 @@ struct HFileStatus {
 // Parts that lead elsewhere, or no parts at all, raise HInvalidArgumentException.
 class HStatusFileManager : public HObject {
  public:
-  using Parts = std::initializer_list<HValue>;
+  using Parts = std::vector<HValue>;
 
-  void QueueCreate(Parts parts) { create_.push_back(MakePath(parts)); }
-  void QueueRemove(Parts parts) { remove_.push_back(MakePath(parts)); }
-  // Removes the folder with everything in it.
-  void QueueRemoveDirectory(Parts parts) { remove_directories_.push_back(MakePath(parts)); }
+  void QueueCreate(const Parts& parts) { create_.push_back(MakePath(parts)); }
+  void QueueRemove(const Parts& parts) { remove_.push_back(MakePath(parts)); }
+  // Removes the folder with everything in it, also with the markers that are queued for it so far.
+  void QueueRemoveDirectory(const Parts& parts);
+  // Removes the folder unless something is left in it.
+  void QueueRemoveEmptyDirectory(const Parts& parts) { prune_.push_back(MakePath(parts)); }
 
   // Removes files, then folders, then creates markers with the folders they need. A marker that is
   // there already keeps its time; one that cannot be written raises HFileException once all others
@@ -44,13 +44,13 @@ class HStatusFileManager : public HObject {
 
   // Lists the plain files of a folder; false when it cannot be read.
   bool LoadDirectory(const HString& directory);
-  // The same for a folder that is told by its parts.
-  bool LoadDirectoryOf(Parts parts) { return LoadDirectory(MakePath(parts)); }
+  // The same for a folder that is told by its parts, and made when it is missing.
+  bool LoadDirectoryOf(const Parts& parts);
   std::vector<HFileStatus>& GetListing() { return listing_; }
 
   // False for a file that is not there.
   static bool StatFile(HFileStatus& status, const HString& path);
-  static bool StatPath(HFileStatus& status, Parts parts) {
+  static bool StatPath(HFileStatus& status, const Parts& parts) {
     return StatFile(status, MakePath(parts));
   }
 
@@ -60,11 +60,13 @@ class HStatusFileManager : public HObject {
   // The same as seconds since 1970.
   static bool ParseTimeStamp(const HString& text, int32_t& time_stamp);
 
- private:
-  static HString MakePath(Parts parts);
+ protected:
+  static HString MakePath(const Parts& parts);
 
+ private:
   std::vector<HString> create_;
   std::vector<HString> remove_;
   std::vector<HString> remove_directories_;
+  std::vector<HString> prune_;
   std::vector<HFileStatus> listing_;
 };

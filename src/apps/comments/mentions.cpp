@@ -31,7 +31,10 @@ std::vector<uint32_t> FindRefusedMentions(std::span<const uint32_t> user_ids,
 }
 
 void CheckMentions(std::span<const uint32_t> user_ids, const MentionRule& allows) {
-  const std::vector<uint32_t> refused = FindRefusedMentions(user_ids, allows);
+  RefuseMentions(FindRefusedMentions(user_ids, allows));
+}
+
+void RefuseMentions(std::span<const uint32_t> refused) {
   if (refused.empty()) return;
   for (const uint32_t id : refused) HCGIArgs::GetInstance().AddValue("ErrorUID", id);
   throw HQXException(comments::kErrorMentionRefused);

@@ -16,8 +16,10 @@ using MentionRule = std::function<bool(uint32_t user_id)>;
 // The users whom the rule refuses. HQXException 13984 for an id that is no user's.
 std::vector<uint32_t> FindRefusedMentions(std::span<const uint32_t> user_ids,
                                           const MentionRule& allows);
-// The same as a check: each refused user becomes an argument "ErrorUID" of the request, and
-// HQXException 13983 follows.
+// Unless there are none, each becomes an argument "ErrorUID" of the request, and HQXException 13983
+// follows.
+void RefuseMentions(std::span<const uint32_t> refused);
+// Both in one.
 void CheckMentions(std::span<const uint32_t> user_ids, const MentionRule& allows);
 
 // Notes the users on the comment, each once; unknown ids are passed over. Nothing for an empty

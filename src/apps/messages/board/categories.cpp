@@ -1,0 +1,116 @@
+#include "apps/messages/board/categories.h"
+
+#include <algorithm>
+
+#include "apps/messages/board/boxes.h"
+#include "objectdb/model/relation.h"
+#include "server/named_objects.h"
+#include "server/system.h"
+#include "system/stamps.h"
+
+using namespace messages;
+
+namespace {
+
+constexpr char kInForce[] = "CategoryList";
+// Of a category: all members as they were given, the groups among them, and the users' entries,
+// which know it among their "Categories".
+constexpr char kMembers[] = "Members";
+constexpr char kGroups[] = "Groups";
+constexpr char kUsers[] = "Users";
+constexpr char kCategoriesOfUser[] = "Categories";
+constexpr uint32_t kEverybody = 0;
+
+HTarget* FindListed(uint32_t category_id) {
+  HCollection* list = GetBulletinCategoryList();
+  return list ? AsTarget(list->GetByOID(category_id)) : nullptr;
+}
+
+void ClearMembers(HTarget& category) {
+  SetList(category, kMembers, {});
+  SetList(category, kGroups, {});
+  GetRelationList(category, kUsers, kManyToMany, kCategoriesOfUser).RemoveAll();
+}
+
+void StampChange(HTarget& category) {
+  if (GetCurrentLoginUser()) StampModifier(category);
+  category.SetProperty(key::kModified, Now());
+}
+
+}  // namespace
+
+HView HMessageCategoryMap::GetInterface(HInterfaceKind kind) {
+  return kind == HInterfaceKind::kMap ? HDWordMap::GetInterface(kind)
+                                      : HTreeSet::GetInterface(kind);
+}
+
+HCollection* GetBulletinCategoryList() { return FindRelationList(GetBoard(), kInForce); }
+
+bool IsListedBulletinCategory(uint32_t category_id) { return FindListed(category_id) != nullptr; }
+
+HTarget& GetBulletinCategory(uint32_t category_id) {
+  if (category_id == 0) throw HQXException(kErrorNoBoxChosen);
+  if (HTarget* category = FindListed(category_id)) return *category;
+  throw HQXException(kErrorUnknownBox);
+}
+
+HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form) {
+  HObject* all = GetOrCreateObject(&GetBoard(), kAllCategories, HInterfaceKind::kCollection,
+                                   HMessageCategoryMap::kClassName);
+  HTarget& category = *AsTarget(NewObjectLike(HTarget::kClassName, all));
+  if (!AsCollection(all)->Add(&category) ||
+      !GetRelationList(GetBoard(), kInForce, kOneToMany, kInForce).Add(&category)) {
+    throw HServerException(kErrorCannotMakeObject);
+  }
+  category.SetProperty(key::kCategoryId, category.GetOID());
+  category.SetProperty(key::kName, name);
+  SetBulletinCategoryMembers(category, form);
+  if (GetCurrentLoginUser()) StampCreator(category);
+  category.SetProperty(key::kCreated, Now());
+  StampChange(category);
+  return category;
+}
+
+void SetBulletinCategoryMembers(HTarget& category, const MessageForm& form) {
+  ClearMembers(category);
+  std::vector<uint32_t> members = form.GetIds("UID");
+  std::ranges::stable_partition(members, [](uint32_t id) { return id == kEverybody; });
+  SetList(category, kMembers, members);
+  for (const uint32_t id : members) {
+    if (id == kEverybody || IsExistingGroup(id)) {
+      AddToList(category, kGroups, id);
+    } else {
+      HTarget& entry = GetMessageUserEntry(id, MessageKind::kBulletin);
+      GetRelationList(entry, kCategoriesOfUser, kManyToMany, kUsers).Add(&category);
+    }
+  }
+}
+
+void UpdateBulletinCategory(uint32_t category_id, const MessageForm& form) {
+  if (category_id == 0) throw HQXException(kErrorNoBoxChosen);
+  if (form.Get(key::kName).IsEmpty()) throw HServerException(kErrorBlankText);
+  HTarget& category = GetBulletinCategory(category_id);
+  form.CopyTextsTo(category, {key::kName});
+  SetBulletinCategoryMembers(category, form);
+  StampChange(category);
+}
+
+void DeleteBulletinCategory(uint32_t category_id) {
+  HTarget* category = FindMapEntry(GetBoard(), kAllCategories, category_id);
+  if (!category) throw HQXException(kErrorUnknownBox);
+  ClearMembers(*category);
+  category->RemoveRelation(kInForce);
+}
+
+bool BulletinCanAccessCategory(uint32_t category_id, uint32_t user_id) {
+  HTarget* category = FindListed(category_id);
+  if (!category) return false;
+  if (ListHolds(*category, kGroups, kEverybody)) return true;
+  HTarget* user = FindUser(user_id);
+  if (!user) return false;
+  const auto is_his = [user](uint32_t group_id) { return BelongsToGroup(*user, group_id); };
+  if (std::ranges::any_of(IdsOf(*category, kGroups), is_his)) return true;
+  HTarget* entry = FindMessageUserEntry(user_id, MessageKind::kBulletin);
+  HCollection* categories = entry ? FindRelationList(*entry, kCategoriesOfUser) : nullptr;
+  return categories && categories->ContainsOID(category_id);
+}

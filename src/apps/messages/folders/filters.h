@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "apps/messages/message_form.h"
+
+class HContainerList;
+class HTarget;
+
+// The login user's filters choose the folder for a message that comes. A filter has a "Name", a
+// "Folder" and "ConditionCount" conditions, of which all must hold, or with "OR" any. Condition n
+// compares the field "TypeN" ("Subject", "From" or "To") by the operator "ExprN" with "TextN".
+// An older filter has "Subject" with "SubjectExpr", "From" and "To" instead.
+
+HContainerList& GetPersonalFilters();
+
+// The folder of the first filter that matches, else the Inbox. No filter leads into a trash that he
+// does not use.
+HTarget& FindFilterFolder(HObject& element);
+// Files a new element there.
+void FileElementByFilters(HTarget& element);
+
+// The operators, in any case: "CO" contains, "BE" begins with, "SA" is the same but for the case of
+// ASCII letters; "NCO" and "NSA" are the opposites. Only an empty value contains the empty text.
+bool MatchFilterText(std::string_view value, std::string_view text, std::string_view op);
+// What is missing or unusable makes a condition false. "To" holds for any receiver's name, or with
+// a negative operator for all of them.
+bool MatchFilterConditions(HObject& element, HObject& filter);
+bool MatchLegacyFilter(HObject& element, HObject& filter);
+
+// Replaces a filter by the form's, whose fields have the stored names. Folder 0 is a new one with
+// the filter's name. HServerException 10204 for a blank name; HQXException 14606 for the trash, and
+// 14608 when the conditions grow beyond 1000.
+void SaveFilter(HTarget& filter, const MessageForm& form, uint32_t folder_id);
+uint32_t AddFilter(const MessageForm& form, uint32_t folder_id);
+// HServerException 501 for an unknown filter.
+void ModifyFilter(uint32_t filter_id, const MessageForm& form, uint32_t folder_id);
+bool RemoveFilter(uint32_t filter_id);

@@ -1,0 +1,246 @@
+#include "apps/messages/folders/trash.h"
+
+#include "apps/messages/attachments.h"
+#include "apps/messages/deletion.h"
+#include "apps/messages/folders/elements.h"
+#include "apps/messages/folders/folders.h"
+#include "apps/messages/personal/confirmation.h"
+#include "foundation/page_state.h"
+#include "system/data_system.h"
+
+using namespace messages;
+
+namespace {
+
+constexpr char kUseTrash[] = "UseTrash";
+constexpr char kTrashDays[] = "Dusts";
+constexpr char kTrashedAt[] = "DTime";
+constexpr int32_t kUsualTrashDays = 5;
+constexpr int32_t kMostTrashDays = 10;
+
+HValue GetSetting(const char* name) {
+  HObject* cabinet = FindPersonalCabinet();
+  return cabinet ? cabinet->GetProperty(name) : HValue();
+}
+
+bool IsWithdrawn(HObject& element, OwnMessage own) {
+  return own == OwnMessage::kWithdrawn && IsMessageElement(element) &&
+         IdOf(element, key::kCreatorId) == GetLoginId();
+}
+
+// The request's bulk deletions, which share one deadline and one count.
+class Batches {
+ public:
+  // Before each element; false when the time is up.
+  bool MayGoOn(const BulkDeletion& deletion) {
+    if (deletion.is_time_limited && CurrentTimeStamp() >= deadline_) return false;
+    // In their order: after a commit the request cannot start again to get it right.
+    for (const char* store : {"Personal", "Message", "Cabinet"}) {
+      if (!GetCurrentSystem().GetObject(store)) throw HServerException(kErrorInternal);
+    }
+    return true;
+  }
+
+  // After each, so that no request holds more than a batch in memory, or the stores for longer.
+  void Count() {
+    if (++count_ % kBatchSize == 0) GetDBDataSystem().CommitAndClose();
+  }
+
+ private:
+  static constexpr int32_t kSeconds = 60;
+  static constexpr int32_t kBatchSize = 101;
+
+  const int32_t deadline_ = CurrentTimeStamp() + kSeconds;
+  int32_t count_ = 0;
+};
+
+// 0 for an empty folder.
+uint32_t GetFirstElementId(uint32_t folder_id) {
+  HObject* element = HMapWalk(kFolderElements.Find(GetPersonalFolder(folder_id))).Next();
+  return element ? element->GetOID() : 0;
+}
+
+}  // namespace
+
+bool IsPersonalTrashUsed() {
+  const HValue is_used = GetSetting(kUseTrash);
+  return is_used.IsEmpty() || is_used.GetLong() != 0;
+}
+
+int32_t GetPersonalTrashDays() {
+  const int32_t days = GetSetting(kTrashDays).GetLong();
+  return days > 0 ? std::min(days, kMostTrashDays) : kUsualTrashDays;
+}
+
+void SetPersonalTrashSettings(const MessageForm& form) {
+  if (form.GetFields().Find(kTrashDays)) {
+    const int32_t days = form.Get(kTrashDays).GetLong();
+    if (days < 1 || days > kMostTrashDays) throw HServerException(kErrorBadValue);
+    GetPersonalCabinet().SetProperty(kTrashDays, days);
+  }
+  GetPersonalCabinet().SetProperty(kUseTrash, form.Get(kUseTrash).GetLong());
+}
+
+bool MoveFolderElement(uint32_t id, HObject& folder) {
+  HTarget& element = GetFolderElement(id);
+  HTarget* from = GetElementFolder(element);
+  if (!from || from != FindRelated(element, kFolderNews.peer)) {
+    throw HServerException(kErrorInternal);
+  }
+  if (from == &folder) return false;
+  if (IsFolder(&folder, FixedFolder::kTrash)) {
+    MoveElementToTrashById(id);
+  } else if (IsFolder(from, FixedFolder::kTrash)) {
+    RestoreElementFromTrash(id, folder.GetOID());
+  } else {
+    UnfileFolderElement(element);
+    FileFolderElement(element, folder);
+  }
+  TouchFolder(*from);
+  TouchFolder(folder);
+  return true;
+}
+
+void MoveFolderElements(std::span<const uint32_t> ids, uint32_t folder_id) {
+  HFolder& folder = GetPersonalFolder(folder_id);
+  for (const uint32_t id : ids) MoveFolderElement(id, folder);
+}
+
+void MoveElementToTrash(HTarget& element, uint32_t from_folder_id) {
+  ConfirmMessage(element);
+  RecordMessageRemoval(element, MessageRemoval::kTrashed);
+  HFolder& trash = GetPersonalFixedFolder(FixedFolder::kTrash);
+  kTrashed.File(trash, element, Now());
+  FileFolderElement(element, trash);
+  element.SetProperty(kTrashedAt, Now());
+  element.SetProperty("FID", from_folder_id);
+}
+
+void MoveElementToTrashById(uint32_t id) {
+  HTarget& element = GetFolderElement(id);
+  HTarget* from = GetElementFolder(element);
+  UnfileFolderElement(element);
+  MoveElementToTrash(element, from->GetOID());
+}
+
+void RestoreElementFromTrash(uint32_t id, uint32_t folder_id) {
+  HTarget& element = GetFolderElement(id);
+  HFolder& folder = GetPersonalFolder(folder_id);
+  if (!kTrashed.Unfile(element)) throw HServerException(kErrorInternal);
+  UnfileFolderElement(element);
+  RecordMessageRemoval(element, MessageRemoval::kRestored);
+  element.RemoveProperty(kTrashedAt);
+  FileFolderElement(element, folder);
+}
+
+void RecordMessageRemoval(HTarget& element, MessageRemoval removal) {
+  if (!IsMessageElement(element)) return;
+  HTarget* other = FindOwnMessageCopy(element);
+  if (other && !IsFolderElementInTrash(*other)) return;
+  HTarget* message = FindMessageFor(MessageAddress::OfCopy(element));
+  if (!message) return;
+  // The other copy can still be restored.
+  if (other && removal == MessageRemoval::kForGood) removal = MessageRemoval::kTrashed;
+  MarkMessageDeleted(*message, Now(), removal);
+  if (removal != MessageRemoval::kRestored) element.SetProperty("DeleteTime", Now());
+}
+
+bool RemoveFolderElement(uint32_t id, OwnMessage own) {
+  HTarget* element = FindFolderElement(id);
+  if (!element) return true;
+  const MessageAddress address = MessageAddress::OfCopy(*element);
+  HTarget* message = IsMessageElement(*element) ? FindMessageFor(address) : nullptr;
+  const bool is_withdrawn = IsWithdrawn(*element, own);
+  if (message && !is_withdrawn) {
+    RecordMessageRemoval(*element, MessageRemoval::kForGood);
+    ConfirmMessage(*element);
+  }
+  RemoveAttachedFiles(*element, FileRights::kChecked, MessageActor::kUser);
+  HTarget* folder = GetElementFolder(*element);
+  const bool was_counted = folder && IsUnreadMessage(*element);
+  if (!GetPersonalFolderElements().Remove(element->GetProperty(key::kCreated), id)) return false;
+  if (was_counted) DecrementFolderUnreadCount(*folder);
+  if (message && (is_withdrawn || AllParticipantsRemoved(*message))) DeleteMessage(address);
+  return true;
+}
+
+bool DeleteFolderElement(uint32_t id, OwnMessage own) {
+  HTarget* element = FindFolderElement(id);
+  if (!element) return true;
+  if (IsFolderElementInTrash(*element) || !IsPersonalTrashUsed() || IsWithdrawn(*element, own)) {
+    return RemoveFolderElement(id, own);
+  }
+  MoveElementToTrashById(id);
+  return true;
+}
+
+bool CleanPersonalTrash(TrashCleaning cleaning) {
+  constexpr char kCleanedAt[] = "CleanTrashTime";
+  constexpr int32_t kPause = 300;
+  constexpr int32_t kMostExamined = 300;
+  constexpr size_t kMostRemoved = 100;
+  HFolder* trash = FindFixedFolder(FixedFolder::kTrash);
+  HTimeStampMap* trashed = trash ? kTrashed.Find(*trash) : nullptr;
+  if (!trashed || notify::GetAge(GetPersonalCabinet(), kCleanedAt) <= kPause) return true;
+  GetPersonalCabinet().SetProperty(kCleanedAt, Now());
+
+  std::vector<uint32_t> expired;
+  HMapWalk walk(trashed, HWalkOrder::kOldestFirst);
+  for (int32_t examined = 0; examined < kMostExamined && expired.size() < kMostRemoved;
+       ++examined) {
+    HObject* element = walk.Next();
+    if (!element) break;
+    if (cleaning == TrashCleaning::kMemosOnly && IsMessageElement(*element)) continue;
+    if (notify::GetAge(*element, kTrashedAt) <= GetPersonalTrashDays() * notify::kSecondsPerDay)
+      break;
+    expired.push_back(element->GetOID());
+  }
+  bool all_removed = true;
+  for (const uint32_t id : expired) all_removed &= RemoveFolderElement(id);
+  return all_removed;
+}
+
+DeletionResult DeletePersonalElements(std::vector<uint32_t>& ids, const BulkDeletion& deletion) {
+  Batches& batches = GetPageState<Batches>();
+  if (ids.empty()) return DeletionResult::kRefused;
+  auto next = ids.begin();
+  for (; next != ids.end() && batches.MayGoOn(deletion); ++next) {
+    if (!FindFolderElement(*next)) continue;
+    DeleteFolderElement(*next, deletion.own);
+    batches.Count();
+  }
+  ids.erase(ids.begin(), next);
+  return ids.empty() ? DeletionResult::kDone : DeletionResult::kTimedOut;
+}
+
+DeletionResult DeletePersonalFolderContents(uint32_t id, Subfolders subfolders,
+                                            const BulkDeletion& deletion) {
+  Batches& batches = GetPageState<Batches>();
+  if (subfolders != Subfolders::kUntouched) {
+    for (const uint32_t child : GetPersonalFolder(id).GetChildIds()) {
+      const DeletionResult result = subfolders == Subfolders::kDeleted
+                                        ? DeletePersonalFolder(child, deletion)
+                                        : DeletePersonalFolderContents(child, subfolders, deletion);
+      if (result != DeletionResult::kDone) return result;
+    }
+  }
+  while (const uint32_t element_id = GetFirstElementId(id)) {
+    if (!batches.MayGoOn(deletion)) return DeletionResult::kTimedOut;
+    if (IsFolder(&GetPersonalFolder(id), FixedFolder::kTrash) || !IsPersonalTrashUsed()) {
+      // What is not among the elements would stay the first one for ever.
+      GetFolderElement(element_id);
+      if (!RemoveFolderElement(element_id, deletion.own)) return DeletionResult::kRefused;
+    } else {
+      MoveElementToTrashById(element_id);
+    }
+    batches.Count();
+  }
+  return DeletionResult::kDone;
+}
+
+DeletionResult DeletePersonalFolder(uint32_t id, const BulkDeletion& deletion) {
+  if (id == 0 || IsFixedFolder(GetPersonalFolder(id))) return DeletionResult::kRefused;
+  const DeletionResult result = DeletePersonalFolderContents(id, Subfolders::kDeleted, deletion);
+  if (result != DeletionResult::kDone) return result;
+  return RemovePersonalFolderObject(id) ? DeletionResult::kDone : DeletionResult::kRefused;
+}

@@ -1,0 +1,98 @@
+#include "apps/messages/message.h"
+
+#include "apps/comments/follows.h"
+#include "apps/messages/board/terms.h"
+#include "apps/messages/personal/confirmation.h"
+#include "apps/messages/personal/participants.h"
+#include "apps/messages/stored.h"
+#include "server/system.h"
+#include "system/stamps.h"
+
+using namespace messages;
+
+namespace {
+
+HValue HasOlderFiles(HMessage& message) {
+  HCollection* files = AsCollection(message.GetObject(key::kOlderFiles));
+  return files && !files->IsEmpty() ? HValue(1) : HValue();
+}
+
+HValue IsMyWaiting(HMessage& message) {
+  HTarget* user = GetCurrentLoginUser();
+  return user && user->GetOID() == IdOf(message, key::kCreatorId) && IsWaiting(message);
+}
+
+}  // namespace
+
+HValue HMessage::GetProperty(const char* name) {
+  static constexpr Named<HValue (*)(HMessage&)> kComputed[] = {
+      {"FileAttached", HasOlderFiles},
+      {"ReadTime", [](HMessage& m) { return GetMessageReadTime(m, GetLoginId()); }},
+      {"IsConfirmMessage", [](HMessage& m) { return HValue(HasReadTimes(m)); }},
+      {"UserCount", [](HMessage& m) { return m.GetUserCount(); }},
+      {"IsMyWaiting", IsMyWaiting},
+      {"IsWaiting", [](HMessage& m) { return HValue(IsWaiting(m)); }},
+      {"IsPublishing", [](HMessage& m) { return HValue(IsPublishing(m)); }},
+      {"IsFinished", [](HMessage& m) { return HValue(IsFinished(m)); }},
+      {"GetReaderCount", [](HMessage& m) { return HValue(GetMessageReaderCount(m)); }},
+  };
+  if (const auto* compute = FindNamed(kComputed, name)) return (*compute)(*this);
+  if (const uint32_t* note = FindNote(name)) return *note;
+  return HTarget::GetProperty(name);
+}
+
+void HMessage::SetProperty(const char* name, const HValue& value) {
+  if (FindNote(name)) return PutProperty(name, value);
+  HTarget::SetProperty(name, value);
+}
+
+void HMessage::PutProperty(const char* name, const HValue& value) {
+  if (uint32_t* note = FindNote(name)) {
+    *note = value.GetDWord();
+  } else {
+    HTarget::PutProperty(name, value);
+  }
+}
+
+HObject* HMessage::GetObject(const char* name) {
+  if (name && IsSameName(name, "LastFollow")) return FindNewestFollow(*this);
+  return HTarget::GetObject(name);
+}
+
+uint32_t* HMessage::FindNote(const char* name) {
+  static constexpr Named<uint32_t HMessage::*> kNotes[] = {
+      {key::kGroupId, &HMessage::group_id_},
+      {"FID", &HMessage::folder_id_},
+  };
+  const auto* note = FindNamed(kNotes, name);
+  return note ? &(this->**note) : nullptr;
+}
+
+HValue HMessage::GetUserCount() {
+  if (!user_count_) user_count_ = GetReceiverCount(*this);
+  return *user_count_;
+}
+
+namespace messages {
+
+void Touch(HObject& message) {
+  message.SetProperty(key::kTimeStamp, Now());
+  message.SetProperty(key::kVersion, Now());
+}
+
+void StampEdit(HObject& message, const HString& group) {
+  StampModifier(message, group);
+  message.SetProperty(key::kModifierGroup, group);  // or that of an earlier writer would stay
+  Touch(message);
+  message.SetProperty(key::kEdited, Now());
+  message.SetProperty(key::kEditorId, GetLoginId());
+  message.SetProperty(key::kEditor, GetLogin().GetProperty(key::kName));
+  message.SetProperty(key::kEditorGroup, group);
+}
+
+bool WasLastEdited(HObject& message) {
+  const HValue edited = message.GetProperty(key::kEdited);
+  return !edited.IsEmpty() && edited == message.GetProperty(key::kModified);
+}
+
+}  // namespace messages

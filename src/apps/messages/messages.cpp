@@ -1,0 +1,51 @@
+#include "apps/messages/messages.h"
+
+#include "apps/messages/board/categories.h"
+#include "apps/messages/folders/folders.h"
+#include "apps/messages/maintenance.h"
+#include "apps/messages/message.h"
+#include "apps/messages/notifications/histories.h"
+#include "apps/messages/notifications/mention_alerts.h"
+#include "apps/messages/personal/message_alerts.h"
+#include "apps/messages/personal/read_status.h"
+#include "objectdb/model/class_registry.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+// From this scheme on, the files of a follow are a list.
+constexpr int32_t kSchemeOfFileLists = 9;
+
+void FillHooks(SystemHooks& hooks) {
+  hooks.commit_read_status = CommitMessageStatusFiles;
+  hooks.commit_queues.push_back(
+      {.drop = [] { HMessageStatusFileManager::GetInstance().DropQueued(); }});
+  hooks.set_up_user.push_back([] { GetPersonalFixedFolder(FixedFolder::kInbox); });
+  hooks.upgrade_steps.push_back({.name = "ConvertStoreFollowFileIDs",
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = ConvertStoreFollowFileIDs});
+  hooks.upgrade_steps.push_back({.name = "ConvertMemberFollowFileIDs",
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = ConvertMemberFollowFileIDs});
+}
+
+}  // namespace
+
+void RegisterMessages() {
+  RegisterClasses<HMessage, HMessageCategoryMap>();
+  FillHooks(GetSystemHooks());
+  notify::GetRow(notify::Application::kMessage) = {
+      .spool = {.create = OnMessageCreated,
+                .modify = OnMessageModified,
+                .remove = OnMessageDeleted,
+                .add = OnMessageReceiversChanged},
+      .is_valid = IsMessageNotificationValid,
+      .add_notification_history = AddMessageNotificationHistory,
+      .add_history = AddMessageHistory,
+  };
+  notify::GetRow(notify::Application::kForum) = {
+      .is_valid = IsForumNotificationValid,
+      .add_notification_history = AddForumNotificationHistory,
+      .add_history = AddForumHistory,
+  };
+}

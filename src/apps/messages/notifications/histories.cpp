@@ -1,0 +1,165 @@
+#include "apps/messages/notifications/histories.h"
+
+#include "apps/comments/follows.h"
+#include "apps/messages/board/subscriptions.h"
+#include "apps/messages/folders/element_flags.h"
+#include "apps/messages/folders/elements.h"
+#include "apps/messages/message.h"
+#include "apps/messages/notifications/mention_alerts.h"
+#include "apps/messages/personal/copies.h"
+#include "apps/messages/stored.h"
+#include "apps/notify/history/histories.h"
+
+using namespace messages;
+
+namespace {
+
+constexpr char kFollowNumberOfNotification[] = "FNUM";
+
+// On the board, these two operations have each other's numbers.
+constexpr HistoryOperation kEntryFollowed = HistoryOperation::kChanged;
+constexpr HistoryOperation kEntryEdited = HistoryOperation::kCommented;
+
+notify::Person GetWriter(HObject& item) {
+  return notify::GetPerson(item, key::kCreatorId, key::kCreator);
+}
+
+notify::Person GetEditor(HObject& message) {
+  return notify::GetPerson(message, key::kEditorId, key::kEditor);
+}
+
+bool IsOwn(HObject* follow) { return follow && IdOf(*follow, key::kCreatorId) == GetLoginId(); }
+
+// The arguments of the message's page.
+void NoteLink(HNoticeHistory& entry, HObject& copy) {
+  const MessageAddress address = MessageAddress::OfCopy(copy);
+  if (address.IsDistributed()) entry.SetProperty("mDBID", address.database);
+  entry.SetProperty("mDID", address.id);
+  entry.SetProperty("mEID", copy.GetOID());
+}
+
+void DescribeByCopy(HistoryRecord& record, HObject& copy) {
+  record.subject = TextOf(copy, key::kSubject);
+  record.data = TextOf(copy, key::kExcerpt);
+  record.creator = GetWriter(copy);
+  record.modifier = record.operation == HistoryOperation::kAdded
+                        ? record.creator
+                        : notify::GetPerson(copy, key::kModifierId, key::kModifier);
+}
+
+// False when the latest change is a follow of the user's own.
+bool DescribeByMessage(HistoryRecord& record, HObject& copy, HObject& message) {
+  const bool was_edited = WasLastEdited(copy);
+  HObject* follow = was_edited || IsUnreadMessage(copy) ? nullptr : FindNewestFollow(message);
+  if (IsOwn(follow)) return false;
+  HObject& source = follow ? *follow : message;
+  record.subject = TextOf(message, key::kSubject);
+  record.data = TextOf(source, key::kData);
+  record.creator = GetWriter(message);
+  record.modifier = was_edited ? GetEditor(message) : GetWriter(source);
+  return true;
+}
+
+HistoryOperation GetNotifiedOperation(HObject& notification) {
+  const HString type = TextOf(notification, "Type");
+  if (IsSameName(type.View(), "a")) return HistoryOperation::kAdded;
+  return IsSameName(type.View(), "m") && !IsSet(notification, kFollowNumberOfNotification)
+             ? HistoryOperation::kChanged
+             : HistoryOperation::kCommented;
+}
+
+}  // namespace
+
+HNoticeHistory* AddMessageHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
+  const MessageAddress address = MessageAddress::Personal(item.second_id, item.id);
+  const MessageCopies copies = address.IsDistributed() ? FindCopies(address, item.time)
+                                                       : CollectFolderElementsOfMessage(address);
+  HTarget* copy = copies.received ? copies.received : copies.sent;
+  if (!copy) return nullptr;
+  if (!IsMessageElementSubscribed(*copy) &&
+      !HasMessageHistoryAt(address.database, address.id, Now().GetLong())) {
+    return nullptr;
+  }
+  const bool is_new = IsUnreadMessage(*copy) && !WasLastEdited(*copy);
+  HistoryRecord record{.type = HistoryDataType::kMessage,
+                       .oid = copy->GetOID(),
+                       .event_time = notify::GetChangeTime(*copy),
+                       .creation_time = item.time,
+                       .id1 = address.id,
+                       .id2 = address.database,
+                       .operation = is_new ? HistoryOperation::kAdded : HistoryOperation::kChanged};
+  if (address.IsDistributed()) {
+    DescribeByCopy(record, *copy);
+  } else if (!DescribeByMessage(record, *copy, *copies.message)) {
+    return nullptr;
+  }
+  HNoticeHistory& entry = list.AddHistory(record);
+  NoteLink(entry, *copy);
+  return &entry;
+}
+
+HNoticeHistory* AddForumHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
+  HTarget* entry = FindMessage(item.id, MessageKind::kBulletin);
+  if (!entry) return nullptr;
+  if (!IsBulletinSubscriber(item.id, item.second_id, item.third_id, GetLoginId()) &&
+      !HasForumHistoryAt(item.id, Now().GetLong())) {
+    return nullptr;
+  }
+  const HValue read_time = GetEntryReadTime(item.id);
+  HistoryRecord record{.type = HistoryDataType::kForum,
+                       .oid = item.id,
+                       .subject = TextOf(*entry, key::kSubject),
+                       .data = TextOf(*entry, key::kData),
+                       .event_time = notify::GetChangeTime(*entry),
+                       .creation_time = entry->GetProperty(key::kCreated),
+                       .creator = GetWriter(*entry),
+                       .modifier = GetWriter(*entry),
+                       .id1 = item.second_id,
+                       .id2 = item.third_id};
+  if (notify::IsReadSince(read_time, record.event_time)) return nullptr;
+  if (read_time.IsEmpty() && record.creator.id != GetLoginId()) return &list.AddHistory(record);
+
+  record.operation = WasLastEdited(*entry) ? kEntryEdited : kEntryFollowed;
+  if (record.operation == kEntryFollowed) {
+    HTarget* follow = FindNewestFollow(*entry);
+    if (IsOwn(follow)) return nullptr;
+    if (follow) record.data = TextOf(*follow, key::kData);
+    record.modifier = follow ? GetWriter(*follow) : GetEditor(*entry);
+  }
+  return &list.AddHistory(record);
+}
+
+HNoticeHistory* AddMessageNotificationHistory(HObject& notification) {
+  HTarget* copy = FindNotifiedCopy(notification);
+  if (!copy) return nullptr;
+  if (!IsSet(notification, kFollowNumberOfNotification) && !IsMessageElementSubscribed(*copy)) {
+    return nullptr;
+  }
+  HistoryRecord record =
+      notify::DescribeNotification(notification, HistoryDataType::kMessage, copy->GetOID());
+  record.subject = TextOf(*copy, key::kSubject);
+  record.id1 = IdOf(notification, key::kMessageId);
+  record.id2 = IdOf(notification, key::kDatabaseId);
+  record.operation = GetNotifiedOperation(notification);
+  HNoticeHistory& entry = GetMentionHistoryList().AddHistory(record);
+  NoteLink(entry, *copy);
+  notify::CopyParameters(notification, {kFollowNumberOfNotification}, entry);
+  return &entry;
+}
+
+HNoticeHistory* AddForumNotificationHistory(HObject& notification) {
+  const uint32_t id = IdOf(notification, "BID");
+  HTarget* message = FindMessage(id, MessageKind::kBulletin);
+  if (message && !dynamic_cast<HMessage*>(message)) throw HServerException(kErrorWrongClass);
+  HTarget* box = message ? FindRelated(*message, key::kBox) : nullptr;
+  if (!box) return nullptr;
+  HistoryRecord record = notify::DescribeNotification(notification, HistoryDataType::kForum, id);
+  record.subject = TextOf(*message, key::kSubject);
+  record.id1 = IdOf(*box, key::kGroupId);
+  record.id2 = IdOf(*box, key::kCategoryId);
+  HNoticeHistory& entry = GetMentionHistoryList().AddHistory(record);
+  notify::CopyParameters(notification, {"BID", kFollowNumberOfNotification}, entry);
+  entry.SetProperty(key::kGroupId, record.id1);
+  entry.SetProperty(key::kCategoryId, record.id2);
+  return &entry;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Message" on pages. The request names a personal message by "DBID" and "MID", an entry of the
+// board by "BC" and "MID", and the user's own copy of a message by "EID".
+//
+//   Draft(clear)        keeps the message that is being written: see personal/draft.h
+//   Send                to the draft's receivers, or with "BC" into the box "GID", "CID"; answers
+//   the id ModifyMessage       "Subject", "Data", "Group", "EditableByReceivers", and the
+//   attachments AddReceiver         every "UID", through the copy "EID" Delete              for
+//   everybody; only its writer may (HServerException 10103) Follow              "Data", "Reply",
+//   "Group", and the attachments DeleteFollow        "FRID" Confirm             the message of the
+//   copy "EID" Subscribe, Unsubscribe   the copy "EID", or an entry UpdateAccessTime    the user
+//   has seen the entry "MID" Read(id, database, created)   he has seen the message Receive,
+//   ClearUserProfile     applies and forgets the change notices of the store "Message"
+//
+// These only read, and ask no right:
+//
+//   GetMessageTop(database)             the root that holds "PrivateMessages"
+//   GetBulletinList(map)                a list of entries as the user may see it: HBulletinList
+//   GetSearch                           an HMessageSearch
+//   GetFirstReceiver(id, type, database)   a name
+//   ReadStatus(id, database)            the list of readers: HMessageStatusFileManager
+//   IsOutReceiver(database, id, user)
+//   SeekFollow(follows, id)             the id of the first follow that is not newer
+//   IsCategoryMember(category)
+class HMessageCommand : public HCommandBase {
+ public:
+  HMessageCommand();
+};
