@@ -1,5 +1,6 @@
 #include "foundation/logs/operation_log.h"
 
+#include <optional>
 #include <algorithm>
 #include <cstdio>
 #include <string>
@@ -117,8 +118,10 @@ void SendFile(const std::string& path) {
 }  // namespace
 
 HOperationLogger& HOperationLogger::GetInstance() {
-  static HOperationLogger logger(GetRequestContext().GetUserDirectory());
-  return logger;
+  static std::optional<HOperationLogger> logger;
+  const HString directory = GetRequestContext().GetUserDirectory();
+  if (!logger || logger->user_directory_ != directory) logger.emplace(directory);
+  return *logger;
 }
 
 HOperationLogger::HOperationLogger(const HString& user_directory)

@@ -25,7 +25,7 @@ enum HOperationLogLevel : int32_t {
 // Without that file nothing is logged. Nothing is opened or made before the first entry.
 class HOperationLogger {
  public:
-  // The one logger of this process, made at the first call, for the request's user directory.
+  // The logger for the request's user directory, made at the first call that names it.
   static HOperationLogger& GetInstance();
 
   // A logger below another user directory, named with a separator at its end.
