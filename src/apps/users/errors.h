@@ -9,7 +9,6 @@
 namespace users {
 
 // HServerException.
-inline constexpr int32_t kErrorNotAMember = 10103;
 inline constexpr int32_t kErrorNotAnAdministrator = 10104;
 inline constexpr int32_t kErrorWrongPassword = 10202;
 

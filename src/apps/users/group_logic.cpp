@@ -34,7 +34,7 @@ HObject* GetLinks(uint32_t group_id) {
   HTarget& group = users::GetGroup(group_id);
   HCollection* members = users::FindRelated(&group, "Users");
   if (!members) throw HServerException(kErrorObjectMissing);
-  if (!members->Contains(GetCurrentLoginUser())) throw HServerException(users::kErrorNotAMember);
+  if (!members->Contains(GetCurrentLoginUser())) throw HServerException(kErrorNoRight);
   HObject* bookmark = GetOrCreateObject(&group, "Bookmark", kAnyView, HTarget::kClassName);
   return GetOrCreateObject(bookmark, "Links", HInterfaceKind::kCollection,
                            HContainerList::kClassName);

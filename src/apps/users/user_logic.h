@@ -12,7 +12,6 @@ class HObject;
 class HProperties;
 class HTarget;
 class HUserSearch;
-class HVector;
 struct HFileItem;
 
 // Creates, changes and deletes users and groups. Whoever calls it has asked the right to do so.

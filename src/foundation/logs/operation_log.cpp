@@ -1,8 +1,8 @@
 #include "foundation/logs/operation_log.h"
 
-#include <optional>
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>

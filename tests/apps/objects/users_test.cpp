@@ -29,6 +29,14 @@ class UsersTest : public testing::Test {
   HSQLiteDatabase store_;
 };
 
+TEST_F(UsersTest, WhatOnlyTheDesktopMakesIsLoadedAgain) {
+  for (const char* name : {"Agent", "DBPortlet", "DBWexPortlets", "HDBAppLink", "DBAppLinks"}) {
+    ASSERT_TRUE(store_.SetNamedObject(store_.CreateObject(name), name)) << name;
+    ASSERT_TRUE(store_.CommitAndReload());
+    EXPECT_STREQ(AsPersist(store_.GetNamedObject(name))->GetClassName(), name);
+  }
+}
+
 TEST_F(UsersTest, TheMailAccountIsWhatStandsBeforeTheFirstAt) {
   auto& user = *store_.NewObject<HUser>();
   EXPECT_TRUE(user.GetProperty("MailAccount").IsEmpty());

@@ -1,5 +1,6 @@
 #include "apps/address/editing/card_fields.h"
 
+#include "apps/address/card_access.h"
 #include "apps/address/card_keys.h"
 #include "apps/address/card_records.h"
 #include "apps/address/editing/card_files.h"
@@ -89,9 +90,11 @@ void FillPerson(HRecord& person, const Source& source) {
   SetItems(person, ItemKind::kPerson, source);
 }
 
+// Drafts lie in another store.
+bool IsDraft(HRecord& source, const HRecord& card) { return !card.AsNeighbour(&source); }
+
 void TakeFiles(HRecord& card, HRecord& source, ItemKind kind) {
-  const bool is_stored_card = card.AsNeighbour(&source) != nullptr;
-  (is_stored_card ? CopyCardFiles : MoveDraftFilesToCard)(card, source, kind);
+  (IsDraft(source, card) ? MoveDraftFilesToCard : CopyCardFiles)(card, source, kind);
 }
 
 }  // namespace
@@ -109,11 +112,13 @@ void SetPersonFields(HRecord& person, const CardForm& form) {
 }
 
 void CopyCompanyFields(HRecord& company, HRecord& source, const HProperties& words) {
+  if (!IsDraft(source, company)) RequireReadableCard(source);
   FillCompany(company, Source(source), words);
   TakeFiles(company, source, ItemKind::kCompany);
 }
 
 void CopyPersonFields(HRecord& person, HRecord& source) {
+  if (!IsDraft(source, person)) RequireReadableCard(source);
   FillPerson(person, Source(source));
   TakeFiles(person, source, ItemKind::kPerson);
 }

@@ -16,8 +16,8 @@ namespace AddressLogic {
 void SetCompanyFields(HRecord& company, const CardForm& form);
 void SetPersonFields(HRecord& person, const CardForm& form);
 
-// The files of a draft move to the card; those of a stored card are copied. `words` are those of
-// MakeNameKey.
+// The files of a draft move to the card; those of a stored card are copied, which is HQXException
+// 15101 unless the user may read it. `words` are those of MakeNameKey.
 void CopyCompanyFields(HRecord& company, HRecord& source, const HProperties& words);
 void CopyPersonFields(HRecord& person, HRecord& source);
 

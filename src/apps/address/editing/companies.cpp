@@ -108,7 +108,6 @@ HRecord& CreateCompanyFromDraft(uint32_t book_id, const HProperties& arguments) 
 }
 
 HRecord& CreateCompany(uint32_t book_id, HRecord& source, const HProperties& arguments) {
-  if (GetCards().Contains(&source)) RequireReadableCard(source);
   HRecord& company = AddCopy(book_id, source, arguments);
   NumberCompanyCode(company, GetSignIndex(), GetCodeSetting());
   return company;

@@ -1,0 +1,130 @@
+#include "apps/address/vcard.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "mailnet/mime_entity.h"
+#include "support/mail_servers.h"
+#include "support/program.h"
+#include "support/random_steps.h"
+
+namespace {
+
+using Fields = std::map<std::string, std::string>;
+
+constexpr char kUtf8[] = "Content-Type: text/x-vcard; charset=UTF-8";
+constexpr char kShiftJis[] = "Content-Type: text/x-vcard; charset=Shift_JIS";
+
+// Those that are not empty, without the "VCard" before their names.
+Fields Read(const std::string& head, const std::string& body) {
+  CMIMEEntity part;
+  part.Load(head + "\r\n\r\n" + body);
+  HVCard card(&part);
+  Fields fields;
+  for (const std::string name :
+       {"LastName", "FirstName", "LastYomi", "FirstYomi", "PersonalMail", "PersonalURL",
+        "CompanyName", "CompanyYomi", "PostName1", "PostName2", "CompanyAddress", "CompanyMail",
+        "CompanyURL", "CompanyTel", "CompanyFax", "CompanyMemo", "CompanyZip", "Title"}) {
+    const HValue value = card.GetProperty(("VCard" + name).c_str());
+    if (!value.IsEmpty()) fields[name] = value.View();
+  }
+  return fields;
+}
+
+std::string AskPython(const std::string& verb, const std::vector<std::string>& more = {}) {
+  std::vector<std::string> words = {kPython, GetTestFile("apps/address/python_vcard.py"), verb};
+  words.insert(words.end(), more.begin(), more.end());
+  return RunningProgram(words, {}, "").Wait();
+}
+
+TEST(VCard, ReadsWhatAnotherLibraryWrites) {
+  EXPECT_EQ(Read(kUtf8, AskPython("write")), (Fields{{"LastName", "髙橋"},
+                                                     {"FirstName", "美咲"},
+                                                     {"CompanyName", "青葉商事"},
+                                                     {"PostName1", "営業部"},
+                                                     {"PostName2", "第一課"},
+                                                     {"Title", "課長"},
+                                                     {"CompanyMemo", "a=41 ends in ="},
+                                                     {"PersonalMail", "home@x.example"},
+                                                     {"CompanyMail", "work@x.example"},
+                                                     {"CompanyTel", "03-1"},
+                                                     {"CompanyFax", "03-2"},
+                                                     {"CompanyURL", "http://x.example/?id=41"},
+                                                     {"CompanyAddress", "東京都港区1-2"},
+                                                     {"CompanyZip", "100"}}));
+}
+
+TEST(VCard, WritesWhatOthersAndItselfDecodeToTheSameTexts) {
+  const std::string memo =
+      "長い行は途中で折り返されますが、読むときには一つの値に戻ります。END =41";
+  const Fields fields = {{"LastName", "髙橋"},     {"FirstName", "美咲"},
+                         {"LastYomi", "たかはし"}, {"CompanyName", "表ソ商事"},
+                         {"CompanyTel", "03-1"},   {"CompanyMemo", memo}};
+  HVCard card;
+  for (const auto& [name, value] : fields)
+    card.SetProperty(("vcard" + name).c_str(), value.c_str());
+  card.SetProperty("VCardTitle", "never written");
+  card.SetProperty("VCardCompanyAddress", "é");
+  HString text;
+  card.Write(text);
+  EXPECT_THAT(text.GetText(), testing::StartsWith("BEGIN:VCARD\r\nVERSION:2.1\r\nPRODID:"));
+  EXPECT_THAT(text.GetText(),
+              testing::ContainsRegex("\r\nTZ:[+-][0-9]{2}:[0-9]{2}\r\nEND:VCARD\r\n$"));
+
+  TempDirectory directory;
+  directory.Write("card.vcf", text.GetText());
+  EXPECT_EQ(
+      AskPython("read", {directory / "card.vcf"}),
+      "FN:髙橋 "
+      "美咲\nSORT-STRING:たかはし\nORG:表ソ商事\nADR;WORK:&#233;\nTEL;WORK;VOICE:03-1\nNOTE:" +
+          memo + "\n");
+  EXPECT_EQ(Read(kShiftJis, text.GetText()), fields);
+}
+
+TEST(VCard, ChoosesAmongLinesAndDecodesOnlyThoseThatSayHow) {
+  const std::string quoted_part =
+      std::string(kUtf8) + "\r\nContent-Transfer-Encoding: quoted-printable";
+  const std::tuple<std::string, const char*, Fields> cases[] = {
+      {kUtf8, "fn: 山田　太郎 ", {{"LastName", "山田"}, {"FirstName", "太郎"}}},
+      {kUtf8, "TEL;WORK:2\rTEL;WORK;VOICE:1\rTEL;WORK:3", {{"CompanyTel", "1"}}},
+      {kUtf8, "TEL;FAX:1\rTEL;FAX:2\rTEL;HOME;FAX:3", {{"CompanyFax", "2"}}},
+      {kUtf8, "EMAIL:a\r\nEMAIL:b\r\nitem1.EMAIL:c\r\nEMAILS:d", {{"PersonalMail", "b"}}},
+      {kUtf8, "NOTE;ENCODING=BASE64:5bGx55SwYQ==", {{"CompanyMemo", "山田a"}}},
+      {kUtf8,
+       "NOTE;QUOTED-PRINTABLE:a=\r\nEND=\r\nb\r\nTITLE:c",
+       {{"CompanyMemo", "aENDb"}, {"Title", "c"}}},
+      {kUtf8, "NOTE;QUOTED-PRINTABLE:=FF", {}},
+      {kUtf8, "END:VCARD\r\nBEGIN:VCARD\r\nTITLE:second", {}},
+      {kShiftJis,
+       "TITLE:\x8E\x52\r\nNOTE;QUOTED-PRINTABLE:=93c",
+       {{"Title", "山"}, {"CompanyMemo", "田"}}},
+      {quoted_part, "URL:x?a=3D41&b=3D\r\nTITLE:c", {{"PersonalURL", "x?a=41&b="}, {"Title", "c"}}},
+  };
+  for (const auto& [head, lines, fields] : cases) {
+    EXPECT_EQ(
+        Read(head, std::string("TITLE:before\r\nbegin: vcard\r\n") + lines + "\r\nEND:VCARD\r\n"),
+        fields)
+        << lines;
+  }
+}
+
+TEST(VCard, BrokenCardsNeverRaise) {
+  for (const char* body :
+       {"", "\r", "BEGIN:", "BEGIN:VCARD\nFN:a\nEND:VCARD\n", "BEGIN:VCARD\r\nFN:cut off",
+        "BEGIN:VCARD\r\n:\r\n;:\r\nN\r\nN:\r\nADR;WORK:;\r\nORG;BASE64:*\r\n",
+        "BEGIN:VCARD\r\nX;QUOTED-PRINTABLE:=\r\n"}) {
+    EXPECT_THAT(Read(kUtf8, body), testing::IsEmpty()) << body;
+  }
+  Chance chance;
+  const char* pieces[] = {"N",  "FN",   "ADR;WORK", ";",    ":",      "=",
+                          "\r", "\r\n", "\xFF",     "\x81", "BASE64", "QUOTED-PRINTABLE"};
+  for (int round = 0; round < 500; ++round) {
+    std::string body = "BEGIN:VCARD\r\n";
+    for (int i = 0; i < 30; ++i) body += chance.Pick(pieces);
+    EXPECT_NO_THROW(Read(round % 2 ? kUtf8 : kShiftJis, body)) << body;
+  }
+}
+
+}  // namespace
