@@ -13,6 +13,14 @@ constexpr char kCommand[] = "Command";
 
 HCollection* FindLog(HObject& owner) { return AsCollection(owner.GetObject(cabinet::kLogs)); }
 
+// The newest first, whichever way a page has turned the list.
+std::vector<HObject*> ListEntries(HObject& owner) {
+  std::vector<HObject*> entries;
+  for (HListWalk log(FindLog(owner)); HObject* entry = log.Next();) entries.push_back(entry);
+  std::ranges::sort(entries, std::greater(), &HObject::GetOID);
+  return entries;
+}
+
 HTarget& AddEntry(HObject& owner, const char* command, const std::optional<HString>& comment) {
   HObject* log = GetOrCreateObject(&owner, cabinet::kLogs, HInterfaceKind::kCollection,
                                    HContainerList::kClassName);
@@ -69,20 +77,18 @@ HTarget* FindLogEntry(HObject& owner, uint32_t entry_id) {
 }
 
 HObject* FindCurrentVersion(HObject& file) {
-  HObject* newest = nullptr;
-  for (HListWalk log(FindLog(file)); HObject* entry = log.Next();) {
-    if (CabinetIsVersionLog(*entry)) newest = entry;
+  for (HObject* entry : ListEntries(file)) {
+    if (CabinetIsVersionLog(*entry)) return entry;
   }
-  return newest;
+  return nullptr;
 }
 
 std::vector<HObject*> ListKeptVersions(HObject& file) {
-  std::vector<HObject*> kept;
-  for (HListWalk log(FindLog(file)); HObject* entry = log.Next();) {
-    if (entry->GetProperty(kLogIsKept).GetLong() == 1) kept.push_back(entry);
-  }
-  std::ranges::reverse(kept);
-  return kept;
+  std::vector<HObject*> entries = ListEntries(file);
+  std::erase_if(entries, [](HObject* entry) { return !IsKeptVersion(*entry); });
+  return entries;
 }
+
+bool IsKeptVersion(HObject& entry) { return entry.GetProperty(kLogIsKept).GetLong() == 1; }
 
 }  // namespace cabinet

@@ -33,6 +33,7 @@ HTarget* FindLogEntry(HObject& owner, uint32_t entry_id);
 HObject* FindCurrentVersion(HObject& file);
 // The entries whose contents are kept, the newest first.
 std::vector<HObject*> ListKeptVersions(HObject& file);
+bool IsKeptVersion(HObject& entry);
 
 }  // namespace cabinet
 

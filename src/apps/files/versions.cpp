@@ -87,7 +87,7 @@ void CabinetRollbackFile(uint32_t file_id, uint32_t entry_id, const HString& gro
   HTarget& file = live.file;
   CheckNoOtherEditor(live);
   HTarget& source = RequireClass<HTarget>(cabinet::FindLogEntry(file, entry_id));
-  if (source.GetProperty(cabinet::kLogIsKept).GetLong() != 1) {
+  if (!cabinet::IsKeptVersion(source)) {
     throw HQXException(cabinet::kErrorVersionNotKept);
   }
   cabinet::CopyProperties(source, file,

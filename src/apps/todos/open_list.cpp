@@ -68,8 +68,9 @@ bool HToDoRelation::Accepts(HObject& item) {
 
 std::vector<HObject*> HToDoRelation::Choose() {
   std::vector<HObject*> chosen;
-  for (HListWalk all(this); HObject* item = all.Next();) {
-    if (Accepts(*item)) chosen.push_back(item);
+  for (const uint32_t id : GetOIDs()) {
+    HObject* item = GetDatabase()->GetObject(id);
+    if (item && Accepts(*item)) chosen.push_back(item);
     if (has_row_limit_ && rows_ > 0 && std::ssize(chosen) == rows_) break;
   }
   todos::Sort(chosen, order_);
