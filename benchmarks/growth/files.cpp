@@ -19,7 +19,8 @@ std::vector<Figure> Prepare(Installation& site, int32_t count) {
   const uint32_t folder = site.Post("taro", [&] { return MakeFolder("Large", count); });
   const uint32_t file = site.Post("taro", [&] {
     AddUpload("File", "wanted.txt", "the wanted content");
-    const uint32_t id = CabinetAddUploadedFile({}, HMultiPart::GetInstance().Require("File"), folder);
+    const uint32_t id =
+        CabinetAddUploadedFile({}, HMultiPart::GetInstance().Require("File"), folder);
     CabinetGetFolder(folder).SetParent(CabinetGetRootFolder());
     HProperties rights;
     rights.SetValue(std::to_string(site.GetGroupId("Sales")), int32_t{kReads});

@@ -12,8 +12,9 @@ std::vector<Figure> Prepare(Installation& site, int32_t count) {
       }
     });
   }
-  std::vector<Figure> figures{GetPage(site, "hanako", "finished to-dos", "p=todos/finished", "task"),
-                              GetPage(site, "taro", "open to-dos", "p=todos/list", "task")};
+  std::vector<Figure> figures{
+      GetPage(site, "hanako", "finished to-dos", "p=todos/finished", "task"),
+      GetPage(site, "taro", "open to-dos", "p=todos/list", "task")};
   figures.back().is_linear = true;
   return figures;
 }

@@ -21,7 +21,8 @@ class NewFiles : public FileSite {
     return ErrorFor("", [&] {
       HProperties form;
       form.SetValue(GetFileLimitKey(limit), kilobytes);
-      (limit == FileLimit::kStandard ? CabinetSetStandardFileLimit : CabinetSetAttachedFileLimit)(form);
+      (limit == FileLimit::kStandard ? CabinetSetStandardFileLimit
+                                     : CabinetSetAttachedFileLimit)(form);
     });
   }
   static uint32_t GetHiddenFolder() { return CabinetGetHiddenFolder("Message").GetOID(); }
@@ -33,7 +34,8 @@ TEST_F(NewFiles, ADraftThatIsNamedTwiceIsMovedOnceAndLaterOnesArrive) {
   const auto ids = site.Post("taro", [&] {
     std::vector<uint32_t> added;
     for (const uint32_t draft : {first, first, 9999u, second}) {
-      added.push_back(CabinetAddStoredFile({}, {"Personal", taro, draft, "a.txt"}, GetHiddenFolder()));
+      added.push_back(
+          CabinetAddStoredFile({}, {"Personal", taro, draft, "a.txt"}, GetHiddenFolder()));
     }
     return added;
   });
@@ -86,7 +88,8 @@ TEST_F(NewFiles, OnlyAnObjectOfHisOwnStoreBringsItsFile) {
 
     const uint32_t added = CabinetAddFileFromObject("", object, 0);
     EXPECT_EQ(CallCommand("File", "GetFileType", {CabinetFileValue(added)}), HValue("image"));
-    EXPECT_EQ(CallCommand("File", "GetFileSubType", {CabinetFileValue(added)}), HValue("octet-stream"));
+    EXPECT_EQ(CallCommand("File", "GetFileSubType", {CabinetFileValue(added)}),
+              HValue("octet-stream"));
     return added;
   });
   EXPECT_EQ(ReadContent(id), "bytes");
@@ -103,9 +106,9 @@ TEST_F(NewFiles, TheStoreCountsTrashedFilesTooAndNeedsAName) {
 TEST_F(NewFiles, EachKindOfFolderHasItsLimitAndTheTwoMustAgree) {
   using enum FileLimit;
   const std::tuple<FileLimit, int32_t, int32_t> kSteps[] = {
-      {kStandard, 2, 10201}, {kAttached, 102401, 10201}, {kAttached, -1, 10201},
-      {kAttached, 102400, 0}, {kStandard, 2, 10201},     {kAttached, 1, 0},
-      {kStandard, 2, 0},     {kAttached, 3, 10201},      {kAttached, 0, 10201},
+      {kStandard, 2, 10201},  {kAttached, 102401, 10201}, {kAttached, -1, 10201},
+      {kAttached, 102400, 0}, {kStandard, 2, 10201},      {kAttached, 1, 0},
+      {kStandard, 2, 0},      {kAttached, 3, 10201},      {kAttached, 0, 10201},
   };
   const uint32_t large = MakeDraft("large", std::string(1025, 'x'));
   for (const auto& [limit, kilobytes, error] : kSteps) {
@@ -113,7 +116,8 @@ TEST_F(NewFiles, EachKindOfFolderHasItsLimitAndTheTwoMustAgree) {
   }
   EXPECT_EQ(ErrorFor("taro", [] { AddFile(0, "a", std::string(2048, 'x')); }), 0);
   EXPECT_EQ(ErrorFor("taro", [] { AddFile(0, "b", std::string(2049, 'x')); }), 14905);
-  EXPECT_EQ(ErrorFor("taro", [] { AddFile(GetHiddenFolder(), "c", std::string(1025, 'x')); }), 14906);
+  EXPECT_EQ(ErrorFor("taro", [] { AddFile(GetHiddenFolder(), "c", std::string(1025, 'x')); }),
+            14906);
   site.Get("taro", [&] {
     for (const auto& [limit, exceeds] : {std::pair{0, false}, {1024, true}, {1025, false}}) {
       EXPECT_EQ(DraftFilesExceedLimit(std::array{large}, limit), exceeds) << limit;

@@ -10,8 +10,10 @@
 #include "file_site.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/text/charset.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
+#include "support/phone.h"
 #include "support/processes.h"
 #include "support/random_steps.h"
 
@@ -197,7 +199,8 @@ class RandomFiles : public FileSite {
     for (const auto& [id, above] : parents) {
       if (tree.contains(above)) tree.insert(id);
     }
-    std::erase_if(files, [&](auto& f) { return !f.second.removed_at && tree.contains(f.second.folder); });
+    std::erase_if(files,
+                  [&](auto& f) { return !f.second.removed_at && tree.contains(f.second.folder); });
     tree.erase(top);
     for (const uint32_t id : tree) parents.erase(id);
   }
@@ -239,20 +242,20 @@ class RandomFiles : public FileSite {
   }
 
   void Run(int32_t count) {
-    chance.TakeSteps(count,
-                     {{"add a folder", 2, [&] { AddFolder(); }},
-                      {"add", 6, [&] { Add(); }},
-                      {"update", 14, OnAnyFile(&RandomFiles::Update)},
-                      {"roll back", 7, OnAnyFile(&RandomFiles::RollBack)},
-                      {"modify", 6, OnAnyFile(&RandomFiles::Modify)},
-                      {"lock", 2, OnAnyFile(&RandomFiles::SwitchLock)},
-                      {"remove", 6, OnAnyFile(&RandomFiles::Remove)},
-                      {"restore", 6, OnAnyFile(&RandomFiles::Restore)},
-                      {"delete a tree", 1, [&] { DeleteTree(); }},
-                      {"switch versions", 1,
-                       [&] { SetSwitch("UseBack", keeps_versions = !chance.OneIn(3)); }},
-                      {"a day passes", 2, [&] { site.PassTime(kDay); }}},
-                     [&] { Compare(); });
+    chance.TakeSteps(
+        count,
+        {{"add a folder", 2, [&] { AddFolder(); }},
+         {"add", 6, [&] { Add(); }},
+         {"update", 14, OnAnyFile(&RandomFiles::Update)},
+         {"roll back", 7, OnAnyFile(&RandomFiles::RollBack)},
+         {"modify", 6, OnAnyFile(&RandomFiles::Modify)},
+         {"lock", 2, OnAnyFile(&RandomFiles::SwitchLock)},
+         {"remove", 6, OnAnyFile(&RandomFiles::Remove)},
+         {"restore", 6, OnAnyFile(&RandomFiles::Restore)},
+         {"delete a tree", 1, [&] { DeleteTree(); }},
+         {"switch versions", 1, [&] { SetSwitch("UseBack", keeps_versions = !chance.OneIn(3)); }},
+         {"a day passes", 2, [&] { site.PassTime(kDay); }}},
+        [&] { Compare(); });
   }
 
   Chance chance;
@@ -338,6 +341,19 @@ TEST_F(Versions, TheLogsTellWhatCameBack) {
   });
 }
 
+using FileRemoval = FileSite;
+
+TEST_F(FileRemoval, IsWrittenToTheOperationLog) {
+  site.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=1w\n[Cabinet]\nDelete=1\n");
+  const std::string id = std::to_string(MakeFile(0, "plan.txt"));
+  Phone phone(site);
+  phone.LogIn("taro");
+  EXPECT_EQ(phone.Post("p=files/delete&Delete=1&ID=" + id).error, 0);
+  const std::string name = *site.ListFiles("xn5/log/system").begin();
+  const HString log = ShiftJisToUtf8(site.Read("xn5/log/system/" + name));
+  EXPECT_GE(log.Find(("(ファイルID)" + id + "(ファイル名)plan.txt").c_str()), 0) << log;
+}
+
 using FolderDeletion = FileSite;
 
 TEST_F(FolderDeletion, KilledBetweenTwoBatchesItLeavesRecordsAndContentsTogether) {
@@ -352,7 +368,8 @@ TEST_F(FolderDeletion, KilledBetweenTwoBatchesItLeavesRecordsAndContentsTogether
     }
   });
   const auto delete_all = [&] {
-    site.Post("taro", [&] { CabinetDeleteFolder(top, {.recursive = true, .remove_folders = true}); });
+    site.Post("taro",
+              [&] { CabinetDeleteFolder(top, {.recursive = true, .remove_folders = true}); });
   };
   const auto expect_left = [&](size_t count) {
     std::set<std::string> records;
@@ -393,7 +410,8 @@ TEST_F(FolderDeletion, AtItsDeadlineItTellsWhetherSomethingIsLeft) {
 TEST_F(FolderDeletion, OfTheRootOnlyItsOwnFilesGoAndHiddenFoldersAreRefused) {
   MakeFile(0, "a");
   const uint32_t kept = MakeFile(MakeFolder("below"), "b");
-  const uint32_t hidden = site.Post("taro", [] { return CabinetGetHiddenFolder("Forum").GetOID(); });
+  const uint32_t hidden =
+      site.Post("taro", [] { return CabinetGetHiddenFolder("Forum").GetOID(); });
   EXPECT_EQ(ErrorFor("taro", [] { CabinetDeleteFolder(0, {.recursive = true}); }), 14922);
   EXPECT_EQ(ErrorFor("taro", [&] { CabinetDeleteFolder(hidden, {}); }), 14922);
   EXPECT_EQ(ErrorFor("taro", [] { CabinetDeleteFolder(9999, {}); }), 14922);

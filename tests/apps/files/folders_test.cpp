@@ -175,8 +175,8 @@ TEST_F(SharedFolders, FilesAreSortedByEachKeyAndEqualOnesByTheirIds) {
   site.Post("hanako", [&] { CabinetRenameFile(first, "", ""); });
 
   const std::pair<const char*, std::string> kOrders[] = {
-      {"Subject", "dbC"}, {"filename", "bCd"}, {"User", "bdC"},
-      {"TimeStamp", "dCb"}, {"Size", "dbC"},   {"other", "dbC"},
+      {"Subject", "dbC"},   {"filename", "bCd"}, {"User", "bdC"},
+      {"TimeStamp", "dCb"}, {"Size", "dbC"},     {"other", "dbC"},
   };
   site.Get("taro", [&] {
     HFileList& files = CabinetGetRootFolder().GetFiles();

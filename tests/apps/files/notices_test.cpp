@@ -16,7 +16,8 @@ constexpr int32_t kWindow = 669600;
 class FileNotices : public FileSite {
  protected:
   Ids ListNotices(uint32_t user) const {
-    return site.Get(user, [&] { return ListIds(CabinetGetUserState(user).GetObject("NotifyFiles")); });
+    return site.Get(user,
+                    [&] { return ListIds(CabinetGetUserState(user).GetObject("NotifyFiles")); });
   }
   Ids ListUnseen(uint32_t user) const { return site.Get(user, cabinet::ListUnseenFiles); }
   void Subscribe(uint32_t user, uint32_t folder_id, CabinetSubscription change = {}) const {
@@ -28,7 +29,8 @@ class FileNotices : public FileSite {
   // The operation of the entry that opening the file makes in his history; -1 for none.
   int32_t Open(uint32_t user, uint32_t file) const {
     return site.Post(user, [&] {
-      HObject* entry = CallCommand("History", "AddPersonalNoticeHistory", {"File", file}).GetObject();
+      HObject* entry =
+          CallCommand("History", "AddPersonalNoticeHistory", {"File", file}).GetObject();
       CabinetUpdateAccessTime(file);
       return entry ? entry->GetProperty("HistoryOperation").GetLong() : -1;
     });
@@ -78,7 +80,8 @@ TEST_F(FileNotices, AChangeCountsFromItsSecondToTheEndOfTheWindow) {
   Subscribe(hanako, top);
   const int32_t start = site.GetTimeStamp();
   const uint32_t file = MakeFile(top, "file");
-  for (const auto& [age, counts] : {std::pair{-1, false}, {0, true}, {kWindow, true}, {kWindow + 1, false}}) {
+  for (const auto& [age, counts] :
+       {std::pair{-1, false}, {0, true}, {kWindow, true}, {kWindow + 1, false}}) {
     site.SetTimeStamp(start + age);
     EXPECT_EQ(ListUnseen(hanako), counts ? Ids{file} : Ids{}) << age;
   }

@@ -1,8 +1,8 @@
 #include <map>
 
+#include "apps/files/logs.h"
 #include "apps/files/trash.h"
 #include "apps/files/versions.h"
-#include "apps/files/logs.h"
 #include "file_site.h"
 #include "support/phone.h"
 #include "system/personal_logic.h"
@@ -51,7 +51,8 @@ class FileRights : public FileSite {
 
     open = CabinetAddFolder("Open", "", 0);
     open_file = Add("open to all", open, {"taro", "hanako", "jiro", "ken", "yuko"});
-    Add("of a group without a list", CabinetGetGroupRootFolder(sales).GetOID(), rows.back().readers);
+    Add("of a group without a list", CabinetGetGroupRootFolder(sales).GetOID(),
+        rows.back().readers);
     trashed = Add("in the trash", open, {});
     CabinetRemoveFile(trashed);
 
@@ -60,8 +61,10 @@ class FileRights : public FileSite {
   }
 
   void AddAttachments() {
-    attachment = Add("of a message", CabinetGetHiddenFolder("Message").GetOID(), {"taro", "hanako"});
-    CabinetStoreFileAccess(attachment, Rights({{taro, kManages}, {hanako, kReads}, {jiro, kReads}}));
+    attachment =
+        Add("of a message", CabinetGetHiddenFolder("Message").GetOID(), {"taro", "hanako"});
+    CabinetStoreFileAccess(attachment,
+                           Rights({{taro, kManages}, {hanako, kReads}, {jiro, kReads}}));
     CabinetStoreFileAccess(attachment, Rights({{taro, kManages}, {hanako, kReads}}));
 
     const uint32_t box = CabinetGetHiddenFolder("Forum", 7).GetOID();
@@ -91,8 +94,9 @@ TEST_F(FileRights, OnlyItsReadersGetAContentByThePageOrAsACopy) {
     for (const Row& row : rows) {
       SCOPED_TRACE(account + ", " + row.what);
       const bool may_read = row.readers.contains(account);
-      EXPECT_EQ(phone.Send("GET", "p=files/download&ID=" + std::to_string(row.id)).bytes == "secret",
-                may_read);
+      EXPECT_EQ(
+          phone.Send("GET", "p=files/download&ID=" + std::to_string(row.id)).bytes == "secret",
+          may_read);
       EXPECT_EQ(site.Get(account, [&] { return CabinetMayReadFile(row.id); }), may_read);
       EXPECT_EQ(ErrorFor(account, [&] { HPersonalLogic::ReuseFile("copy", "Cabinet", row.id); }),
                 may_read ? 0 : 10103);
@@ -184,7 +188,9 @@ TEST_F(FileRights, TheOperationsAskFullAccessToWhatTheyChangeAndToWhereItGoes) {
 }
 
 TEST_F(FileRights, AFileKeepsItsOwnListWhenMovedButNotWhenModifiedIntoAnotherFolder) {
-  const auto ken_reads = [&] { return site.Get("ken", [&] { return CabinetMayReadFile(attachment); }); };
+  const auto ken_reads = [&] {
+    return site.Get("ken", [&] { return CabinetMayReadFile(attachment); });
+  };
   site.Post("taro", [&] {
     CabinetStoreFileAccess(attachment, Rights({{taro, kManages}, {ken, kReads}}));
     CabinetMoveFile(attachment, closed);

@@ -75,7 +75,8 @@ class RandomToDos : public ToDos {
     EXPECT_EQ(ErrorOf([&] { site.Post("taro", [&] { ToDoModify(id, ToFields(item), state); }); }),
               items.contains(id) ? 0 : 501);
     if (!items.contains(id)) return;
-    if (state == ToDoState::kFinished) item.finished = items[id].finished ? items[id].finished : today;
+    if (state == ToDoState::kFinished)
+      item.finished = items[id].finished ? items[id].finished : today;
     items[id] = item;
   }
   void Finish() {
@@ -110,10 +111,12 @@ class RandomToDos : public ToDos {
     Ids ids;
     for (const auto& [id, item] : items) {
       const int32_t day = finished ? item.finished : item.due;
-      if ((item.finished != 0) != finished || item.name.find(query.text) == std::string::npos) continue;
+      if ((item.finished != 0) != finished || item.name.find(query.text) == std::string::npos)
+        continue;
       if (!query.category.empty() && item.category != query.category) continue;
       if (query.priority != -1 && item.priority != query.priority) continue;
-      if (query.first_day && query.last_day && (day < query.first_day || day > query.last_day)) continue;
+      if (query.first_day && query.last_day && (day < query.first_day || day > query.last_day))
+        continue;
       ids.push_back(id);
     }
     return ids;
@@ -122,7 +125,8 @@ class RandomToDos : public ToDos {
   // An open to-do has no day of finishing, so only its other key counts in the last three orders.
   std::tuple<int32_t, int32_t, int64_t> GetSortKey(std::string_view order, uint32_t id) const {
     const Item& item = items.at(id);
-    const auto category = static_cast<int32_t>(std::ranges::find(kCategories, item.category) - kCategories);
+    const auto category =
+        static_cast<int32_t>(std::ranges::find(kCategories, item.category) - kCategories);
     const int32_t due = item.due ? item.due : 99;
     if (order == "limit") return {due, -item.priority, -int64_t{id}};
     if (order == "priority") return {-item.priority, due, -int64_t{id}};
@@ -187,21 +191,23 @@ TEST_F(RandomToDos, EveryOrderAndFilterAgreesWithAPlainListOverAllPages) {
     site.Post("taro", ToDoDeleteFinished);
     std::erase_if(items, [](const auto& item) { return item.second.finished != 0; });
   };
-  chance.TakeSteps(
-      600,
-      {{"enter", 40, [&] { Enter(); }},
-       {"modify", 20, [&] { Modify(); }},
-       {"finish", 15, [&] { Finish(); }},
-       {"delete", 5, [&] { Delete(); }},
-       {"delete the finished", 1, delete_finished},
-       {"another day", 15, [&] { site.SetTime({2024, 5, today = chance.Between(1, 4), 9, 0}); }}},
-      [&] {
-        site.Get("taro", [&] {
-          EXPECT_EQ(ToDoGetElements().GetCount(), std::ssize(items));
-          CompareOpen(MakeQuery());
-          CompareFinished(MakeQuery());
-        });
-      });
+  chance.TakeSteps(600,
+                   {{"enter", 40, [&] { Enter(); }},
+                    {"modify", 20, [&] { Modify(); }},
+                    {"finish", 15, [&] { Finish(); }},
+                    {"delete", 5, [&] { Delete(); }},
+                    {"delete the finished", 1, delete_finished},
+                    {"another day", 15,
+                     [&] {
+                       site.SetTime({2024, 5, today = chance.Between(1, 4), 9, 0});
+                     }}},
+                   [&] {
+                     site.Get("taro", [&] {
+                       EXPECT_EQ(ToDoGetElements().GetCount(), std::ssize(items));
+                       CompareOpen(MakeQuery());
+                       CompareFinished(MakeQuery());
+                     });
+                   });
 }
 
 TEST_F(ToDos, TheOrdersByTheDayOfFinishingPutTheLatestFirstAndNoneLast) {
@@ -280,7 +286,8 @@ TEST_F(ToDos, TheOlderHistoryMovesOverAndChosenIdsStayUntilOthersAreGiven) {
   site.Post("taro", [] {
     HToDoItem& item = ToDoGetItem(ToDoEntry({.name = "a"}, ToDoState::kFinished));
     item.RemoveRelation("ToDoHistories");
-    HObject* older = GetOrCreateRelation(&ToDoGetRoot(), "History", kKeyed, "ToDoHistory", "DateRelation");
+    HObject* older =
+        GetOrCreateRelation(&ToDoGetRoot(), "History", kKeyed, "ToDoHistory", "DateRelation");
     AsMap(older)->Add(Day(10), &item);
     ToDoConvertHistory();
     EXPECT_TRUE(ToDoGetHistoryRelation().Contains(Day(10), item.GetOID()));
