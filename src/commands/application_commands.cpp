@@ -9,6 +9,7 @@
 #include "commands/my_folder_command.h"
 #include "commands/personal_command.h"
 #include "commands/todo_command.h"
+#include "commands/workflow_command.h"
 
 void RegisterApplicationCommands() {
   // By the names under which pages ask "Command" for them.
@@ -22,4 +23,5 @@ void RegisterApplicationCommands() {
   RegisterCommand<HMyFolderCommand>("MyFolder");
   RegisterCommand<HPersonalCommand>("Personal");
   RegisterCommand<HToDoCommand>("ToDo");
+  RegisterCommand<HWorkFlowCommand>("WorkFlow");
 }

@@ -11,6 +11,7 @@
 #include "apps/schedule/schedule.h"
 #include "apps/todos/todos.h"
 #include "apps/users/user_list.h"
+#include "apps/workflow/workflow.h"
 
 void RegisterApplications() {
   // Upgrade steps and set-up run in this order too.
@@ -23,6 +24,7 @@ void RegisterApplications() {
   RegisterAddressBook();
   RegisterMessages();
   RegisterToDos();
+  RegisterWorkFlow();
   RegisterSchedule();
   RegisterMail();
 }
@@ -30,6 +32,7 @@ void RegisterApplications() {
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
       "Basic", "Address", "UserList", "ToDo", "Mail",
+      "Basic", "Address", "UserList", "ToDo", "WorkFlow",
   };
   return kModules;
 }

@@ -24,6 +24,7 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   AddProfiles(company);
   AddAddressBook(company);
   AddMail(company);
+  AddWorkFlow(company);
   // Last, for it takes in the alerts that all others have left.
   AddNotifications(company);
 }

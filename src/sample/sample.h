@@ -74,5 +74,6 @@ void AddAddressBook(const Company& company);
 // those: DEMO_POP3_PORT and DEMO_SMTP_PORT.
 void AddMail(const Company& company);
 void AddNotifications(const Company& company);
+void AddWorkFlow(const Company& company);
 
 }  // namespace sample

@@ -1,0 +1,256 @@
+#include "apps/workflow/drafts/draft.h"
+
+#include <algorithm>
+
+#include "apps/notify/stamps.h"
+#include "apps/workflow/drafts/attachments.h"
+#include "apps/workflow/drafts/calculation.h"
+#include "apps/workflow/errors.h"
+#include "apps/workflow/forms/items.h"
+#include "apps/workflow/forms/steps.h"
+#include "apps/workflow/rights.h"
+#include "apps/workflow/store.h"
+#include "apps/workflow/works/work.h"
+#include "foundation/error_codes.h"
+#include "server/arguments.h"
+
+using namespace workflow;
+
+namespace {
+
+// Set on a work that takes no general attachments.
+constexpr char kOnlyFileItems[] = "FileItem";
+
+bool Says(const char* argument) { return !GetArgument(argument).IsEmpty(); }
+
+// The numbers that name the upload fields of the File items in a list.
+std::vector<uint32_t> ListFileFields(HObject& holder) {
+  std::vector<uint32_t> fields;
+  for (HObject* item : ListChildren(holder, kItems)) {
+    if (GetType(*item) == ItemType::kFile) fields.push_back(item->GetOID());
+  }
+  return fields;
+}
+
+void Recalculate(HObject& work, HObject& form) {
+  WorkFlowRecalculateItems(AsCollection(form.GetObject(kItems)),
+                           AsCollection(work.GetObject(kItems)));
+}
+
+void ComposeItems(HObject& work, HObject& form, HObject* earlier) {
+  if (IsBlank(form, kFiles)) {
+    work.SetPropertyLong(kOnlyFileItems, 1);
+  } else {
+    WorkFlowAttachUploads(work, ListFileFields(form));
+  }
+  for (HObject* definition : ListChildren(form, kItems)) {
+    ComposeItem(work, *definition, Says("Submit") ? Checks::kAll : Checks::kNone, earlier);
+  }
+  Recalculate(work, form);
+}
+
+// The route is as it was first sent: a replaced member comes back, and added ones are left out.
+void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
+  const std::vector<HObject*> members = ListChildren(earlier_step, kMembers);
+  for (HObject* member : members) {
+    const std::vector<HObject*> changes = ListChildren(*member, kHistories);
+    HValue first = (changes.empty() ? member : changes.front())->GetProperty("UID");
+    if (first.IsEmpty() && member != members.front()) return;
+    if (first.GetLong() == -1) first = member->GetProperty("UID");
+    if (!IsPlaceOrUser(first.GetDWord())) continue;
+    HObject& taken = AddMember(step, first.GetDWord(), GetArgument("Omission"));
+    if (is_correction) taken.SetPropertyDWord("srcMID", member->GetOID());
+    if (GetKind(step) == StepKind::kSerial) return;
+  }
+}
+
+void ComposeStep(HObject& work, HObject& form_step, HObject* earlier) {
+  const std::vector<uint32_t> defaults = ListDefaults(form_step);
+  if (GetList(form_step, kMembers).IsEmpty() && !defaults.empty()) {
+    AddDefault(form_step, defaults.front());
+  }
+  HObject& step = AppendTo(work, kRoute);
+  CopyProperties(form_step, {"Name"}, step);
+  step.SetPropertyDWord("TID", form_step.GetOID());
+  if (form_step.GetProperty(kDecision).GetLong() == 1) step.SetPropertyLong(kDecision, 1);
+  for (const char* key : {kStepKind, "ForceUseDefault"}) {
+    step.SetPropertyLong(key, form_step.GetProperty(key).GetLong());
+  }
+
+  const bool is_correction = IsSet(work, kSentBack);
+  HObject* earlier_step =
+      earlier ? WorkFlowFindByValue(&GetList(*earlier, kRoute), "TID", form_step.GetOID())
+              : nullptr;
+  if (earlier_step && is_correction) step.SetPropertyDWord("srcTID", earlier_step->GetOID());
+  if (earlier_step && (is_correction || !IsSet(step, "ForceUseDefault"))) {
+    return TakeOverMembers(step, *earlier_step, is_correction);
+  }
+  for (const uint32_t id : defaults) {
+    if (IsPlaceOrUser(id)) AddMember(step, id, GetArgument("Omission"));
+  }
+}
+
+void ComposeRoute(HObject& work, HObject& form, HObject* earlier) {
+  const std::vector<HObject*> form_steps = ListChildren(form, kRoute);
+  if (form_steps.empty()) throw HWorkFlowException(kErrorNoRoute);
+  for (HObject* form_step : form_steps) ComposeStep(work, *form_step, earlier);
+  if (!WorkFlowHasDecisionStep(&WorkFlowGetTitles(work))) {
+    throw HWorkFlowException(kErrorNoDecisionStep);
+  }
+}
+
+// Every reading ends here, so no total is ever the request's word.
+void ReadDraftAgain(HObject& work, Checks checks) {
+  WorkFlowReadItemValues(work, checks);
+  Recalculate(work, WorkFlowGetForm(work.GetProperty("FID").GetDWord()));
+  work.SetProperty("Subject", GetArgument("Subject"));
+  work.SetProperty("TimeStamp", notify::GetNow());
+}
+
+HObject& RequireDraftWork() {
+  RequireLoginUser();
+  return WorkFlowGetDraftWork();
+}
+
+void RemoveMembersIf(HCollection& members, const auto& goes) {
+  for (HObject* member : ListMembers(&members)) {
+    if (goes(GetUserId(*member))) members.Remove(member);
+  }
+}
+
+}  // namespace
+
+void WorkFlowCreateWork() {
+  WorkFlowDiscardDraftWork();
+  HObject& user = RequireLoginUser();
+  HObject& work = WorkFlowGetDraftWork();
+  const uint32_t form_id = GetArgument("ID").GetDWord();
+  if (!Says("Submit2")) CheckSubject(WorkFlowGetForm(form_id), GetArgument("Subject"));
+  HObject& form = GetOfferedForm(form_id);
+
+  const uint32_t earlier_id = GetArgument("WID").GetDWord();
+  const uint32_t saved_id = GetArgument("wDID").GetDWord();
+  HObject* earlier = earlier_id ? &GetReadableWork(earlier_id) : nullptr;
+  HObject* saved =
+      saved_id && !earlier ? &RequireMember(WorkFlowGetDraftWorks(), saved_id) : nullptr;
+  ComposeItems(work, form, earlier ? earlier : saved);
+  // The saved draft goes when this one is sent, and its general attachments would go with it.
+  for (const uint32_t id : saved ? ListGeneralAttachments(*saved) : std::vector<uint32_t>()) {
+    WorkFlowCopyAttachment(work, *saved, id);
+  }
+
+  const bool wants_correction = earlier && GetArgument("ReSend").GetLong() != 0;
+  if (wants_correction) RequireApplicant(*earlier);
+  if (wants_correction && IsSet(*earlier, kSentBack)) {
+    CopyProperties(*earlier, {kSentBack}, work);
+    work.SetPropertyDWord("WID", earlier_id);
+  } else if (saved_id || IsSet(WorkFlowGetRoot(), "NotReuseRoute")) {
+    earlier = nullptr;
+  }
+  ComposeRoute(work, form, earlier);
+
+  CopyProperties(form, {"Name"}, work);
+  work.SetPropertyDWord("UID", user.GetOID());
+  work.SetProperty("User", user.GetProperty("Name"));
+  work.SetProperty("Subject", GetArgument("Subject"));
+  work.SetPropertyDWord("FID", form_id);
+  WorkFlowGetDraft().SetProperty("BaseWID", GetArgument("WID"));
+  WorkFlowGetDraft().SetProperty("wDID", GetArgument("wDID"));
+}
+
+void WorkFlowModifyDraftWork(Checks checks) {
+  HObject& work = RequireDraftWork();
+  if (IsBlank(work, kOnlyFileItems)) WorkFlowAttachUploads(work, ListFileFields(work));
+  ReadDraftAgain(work, checks == Checks::kAll && Says("Submit2") ? Checks::kNumbers : checks);
+  if (checks == Checks::kNone) return;
+  CheckSubject(WorkFlowGetForm(work.GetProperty("FID").GetDWord()), work.GetProperty("Subject"));
+}
+
+void WorkFlowClearAllFiles() {
+  HObject& work = RequireDraftWork();
+  if (!IsBlank(work, kOnlyFileItems)) return;
+  ReadDraftAgain(work, Checks::kNone);
+  WorkFlowRemoveWorkFiles(work);
+  GetList(work, kFiles).RemoveAll();
+  for (HObject* item : ListChildren(work, kItems)) {
+    if (GetType(*item) == ItemType::kFile) item->RemoveProperty(kValue);
+  }
+}
+
+void WorkFlowClearFileItem() { ReadDraftAgain(RequireDraftWork(), Checks::kNone); }
+
+void WorkFlowDiscardDraftWork() {
+  WorkFlowRemoveWorkFiles(RequireDraftWork());
+  WorkFlowGetDraft().RemoveObject("Work");
+  WorkFlowGetDraft().RemoveProperty("wDID");
+}
+
+bool WorkFlowSetDraftStepMembers(uint32_t step_id, WorkFlowMemberEdit edit) {
+  std::vector<uint32_t>& ids = edit.user_ids;
+  HObject* step = ids.empty() ? nullptr : WorkFlowGetTitles(RequireDraftWork()).GetByOID(step_id);
+  if (!step) return false;
+  HCollection& members = GetList(*step, kMembers);
+  const bool is_serial = GetKind(*step) == StepKind::kSerial;
+  const auto is_named = [&ids](uint32_t id) { return std::ranges::count(ids, id) > 0; };
+  if (edit.mode == WorkFlowMemberEdit::kRemove) {
+    RemoveMembersIf(members, [&](uint32_t id) { return is_serial || is_named(id); });
+    return true;
+  }
+
+  const bool is_passed_over = is_named(0);
+  if (is_passed_over && edit.checks_decision && IsSet(*step, kDecision)) {
+    throw HWorkFlowException(kErrorNoDecider);
+  }
+  if (is_passed_over) ids = {0};
+  if (is_serial) ids.resize(1);
+  const bool others_stay = edit.mode == WorkFlowMemberEdit::kAdd && !is_serial && !is_passed_over;
+  RemoveMembersIf(members, [&](uint32_t id) {
+    return edit.mode == WorkFlowMemberEdit::kReplace ||
+           (!is_named(id) && (id == 0 || !others_stay));
+  });
+  for (const uint32_t id : ids) {
+    if (const HObject* member = WorkFlowFindByValue(&members, "UID", id)) {
+      members.MoveToTail(member->GetOID());
+    } else {
+      AddMember(*step, id, edit.passed_over_text);
+    }
+  }
+  return true;
+}
+
+void WorkFlowSetRouteMembersFromRequest(bool checks_decision) {
+  HObject& work = RequireDraftWork();
+  for (HObject* step : ListMembers(&WorkFlowGetTitles(work))) {
+    WorkFlowMemberEdit edit{
+        .mode = IsCorrecting(work) ? WorkFlowMemberEdit::kKeepOnly : WorkFlowMemberEdit::kReplace,
+        .passed_over_text = GetArgument("Omission"),
+        .checks_decision = checks_decision};
+    const HString field = HString::Formatted("In%lu", step->GetOID());
+    for (const auto& [name, id] : HCGIArgs::GetInstance()) {
+      if (name.CompareNoCase(field) == 0 && !id.IsEmpty()) edit.user_ids.push_back(id.GetDWord());
+    }
+    WorkFlowSetDraftStepMembers(step->GetOID(), std::move(edit));
+  }
+}
+
+namespace workflow {
+
+bool IsCorrecting(HObject& draft_work) {
+  return IsSet(draft_work, kSentBack) && GetArgument("ReSend").GetLong() != 0;
+}
+
+HObject& AddMember(HObject& step, uint32_t user_id, const HValue& passed_over_text) {
+  HObject& member = AppendTo(step, kMembers);
+  HObject* user = FindUser(user_id);
+  if (user || user_id == 0) {
+    member.SetPropertyDWord("UID", user_id);
+    member.SetProperty("User", user ? user->GetProperty("Name") : passed_over_text);
+  }
+  return member;
+}
+
+void CheckSubject(HObject& form, const HValue& subject) {
+  if (IsSet(form, "SubjectNecessary") && subject.IsEmpty()) throw HServerException(kErrorBlankText);
+}
+
+}  // namespace workflow

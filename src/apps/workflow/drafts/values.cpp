@@ -1,0 +1,160 @@
+#include "apps/workflow/drafts/values.h"
+
+#include <algorithm>
+
+#include "apps/workflow/drafts/attachments.h"
+#include "apps/workflow/errors.h"
+#include "apps/workflow/forms/items.h"
+#include "apps/workflow/rights.h"
+#include "apps/workflow/store.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+
+#include "script/script.h"
+#include "server/arguments.h"
+#include "server/uploads.h"
+
+using namespace workflow;
+
+namespace {
+
+HValue GetField(const char* pattern, uint32_t field) {
+  return GetArgument(HString::Formatted(pattern, field).View());
+}
+
+HDate ReadDate(uint32_t field) {
+  const HValue year = GetField("%lu.year", field);
+  if (year.IsEmpty() && GetField("%lu.month", field).IsEmpty() &&
+      GetField("%lu.day", field).IsEmpty()) {
+    return HDate();
+  }
+  if (year.GetType() != HValue::kLong) throw HWorkFlowException(kErrorNotANumber);
+  const HDate date = HScript::GetValue(HString::Formatted("%lu", field).GetText()).GetDate();
+  if (!date.IsValid()) throw HServerException(kErrorBadDate);
+  return date;
+}
+
+void ReadFile(HObject& work, HObject& item, uint32_t field) {
+  HFileItem* upload = HMultiPart::GetInstance().GetFileItemByNumber(field);
+  if (!upload && GetField("FC%lu", field).IsEmpty()) return;
+  WorkFlowRemoveAttachment(work, item.GetProperty(kValue).GetDWord());
+  item.SetProperty(kValue,
+                   upload ? HValue(WorkFlowAddAttachment(work, *upload).GetOID()) : HValue());
+}
+
+void ReadValue(HObject& work, HObject& item, uint32_t field) {
+  switch (RequireType(item)) {
+    case ItemType::kCalculation:
+      return;
+    case ItemType::kDate:
+      return item.SetPropertyDate(kValue, ReadDate(field));
+    case ItemType::kFile:
+      return ReadFile(work, item, field);
+    case ItemType::kNumber:
+      return item.SetProperty(kValue, ToNumberIfOne(GetField("%lu", field)));
+    case ItemType::kRouteSearch:
+      if (RecordsPath(item)) item.SetProperty(kPathValue, GetField("Path_%lu", field));
+      if (RecordsFare(item))
+        item.SetProperty(kFareValue, ToNumberIfOne(GetField("Fare_%lu", field)));
+      return;
+    default:
+      return item.SetProperty(kValue, GetField("%lu", field));
+  }
+}
+
+void CheckValue(HObject& item, Checks checks) {
+  const ItemType type = RequireType(item);
+  if (checks == Checks::kNone || type == ItemType::kCalculation) return;
+  const auto check = [&](const char* key, bool is_number) {
+    const HValue value = item.GetProperty(key);
+    const bool is_missing = type == ItemType::kDate ? !value.GetDate().IsValid() : value.IsEmpty();
+    if (is_missing && checks == Checks::kAll && IsSet(item, "Necessary")) {
+      throw HServerException(kErrorBlankText);
+    }
+    if (!is_missing && is_number && !IsNumber(value)) throw HWorkFlowException(kErrorNotANumber);
+  };
+  if (type != ItemType::kRouteSearch) return check(kValue, type == ItemType::kNumber);
+  if (RecordsPath(item)) check(kPathValue, false);
+  if (RecordsFare(item)) check(kFareValue, true);
+}
+
+HValue GetValueIn(HObject& work, uint32_t definition_id) {
+  HObject* item = WorkFlowFindByValue(AsCollection(work.GetObject(kItems)), "IID", definition_id);
+  if (!item) return HValue();
+  if (GetType(*item) == ItemType::kRouteSearch) {
+    for (const char* key : {kPathValue, kFareValue}) {
+      HCGIArgs::GetInstance().SetValue(key, item->GetProperty(key));
+    }
+  }
+  return item->GetProperty(kValue);
+}
+
+}  // namespace
+
+namespace workflow {
+
+void ComposeItem(HObject& work, HObject& definition, Checks checks, HObject* earlier) {
+  const uint32_t field = definition.GetOID();
+  HObject& item = AppendTo(work, kItems);
+  const ItemType type = WorkFlowCopyItem(item, definition);
+  item.SetPropertyDWord("IID", field);
+  if (type == ItemType::kSelect) item.SetProperty("Default", GetArgument("Default"));
+  ReadValue(work, item, field);
+
+  const HValue carried = GetField("File%lu", field);
+  if (type == ItemType::kFile && earlier && !carried.IsEmpty() && IsBlank(item, kValue) &&
+      GetField("FC%lu", field).IsEmpty()) {
+    item.SetProperty(kValue, WorkFlowCopyAttachment(work, *earlier, carried.GetDWord()).GetOID());
+  }
+  CheckValue(item, checks);
+}
+
+void CheckItemValues(HObject& work) {
+  for (HObject* item : ListChildren(work, kItems)) CheckValue(*item, Checks::kAll);
+}
+
+}  // namespace workflow
+
+void WorkFlowReadItemValues(HObject& work, Checks checks) {
+  for (HObject* item : ListChildren(work, kItems)) {
+    ReadValue(work, *item, item->GetOID());
+    CheckValue(*item, checks);
+  }
+}
+
+void WorkFlowCopyWorkItem(HObject& copy, HObject& item, HObject& target, HObject& source) {
+  const ItemType type = WorkFlowCopyItem(copy, item);
+  CopyProperties(item, {"IID"}, copy);
+  if (type != ItemType::kFile) return CopyProperties(item, {kValue, kPathValue, kFareValue}, copy);
+  const uint32_t record_id = item.GetProperty(kValue).GetDWord();
+  if (GetList(source, kFiles).ContainsOID(record_id)) {
+    copy.SetProperty(kValue, WorkFlowMoveAttachment(target, source, record_id).GetOID());
+  }
+}
+
+HValue WorkFlowGetItemValue(uint32_t definition_id, uint32_t work_id) {
+  RequireLoginUser();
+  return GetValueIn(GetReadableWork(work_id), definition_id);
+}
+
+HValue WorkFlowGetDraftItemValue(uint32_t definition_id, uint32_t saved_id) {
+  return GetValueIn(RequireMember(WorkFlowGetDraftWorks(), saved_id), definition_id);
+}
+
+bool WorkFlowIsBlank(std::string_view text) {
+  // The ideographic blank, also as Shift_JIS has it.
+  constexpr std::string_view kBlanks[] = {" ", "　", "\x81\x40"};
+  if (text.empty()) return false;
+  while (!text.empty()) {
+    const auto blank =
+        std::ranges::find_if(kBlanks, [text](auto each) { return text.starts_with(each); });
+    if (blank == std::end(kBlanks)) return false;
+    text.remove_prefix(blank->size());
+  }
+  return true;
+}
+
+int32_t WorkFlowCompareText(const HString& a, const HString& b) {
+  if (a.IsEmpty() || b.IsEmpty()) return b.IsEmpty() - a.IsEmpty();
+  return a.CompareNoCase(b);
+}

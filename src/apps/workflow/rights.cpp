@@ -1,0 +1,138 @@
+#include "apps/workflow/rights.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "apps/workflow/errors.h"
+#include "apps/workflow/store.h"
+#include "apps/workflow/works/route.h"
+#include "apps/workflow/works/work.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "server/named_objects.h"
+#include "server/system.h"
+
+using namespace workflow;
+
+namespace {
+
+constexpr char kManagers[] = "Managers";
+
+bool IsRestricted() { return !IsBlank(WorkFlowGetRoot(), "Authorize"); }
+
+bool IsAmongManagersOf(HObject& holder) {
+  const HObject* user = GetCurrentLoginUser();
+  const HVector* managers = AsVector(holder.GetObject(kManagers));
+  return user && managers && managers->Contains(user->GetOID());
+}
+
+HObject* Follow(HObject* object, const char* relation) {
+  HTarget* target = AsTarget(object);
+  return target ? target->GetRelation(relation) : nullptr;
+}
+
+bool ManagesFolderOf(HObject* form) {
+  HObject* folder = Follow(form, "Folder");
+  return !folder || IsAmongManagersOf(*folder);
+}
+
+void AddOnce(HVector& managers, uint32_t user_id) {
+  if (!managers.Contains(user_id)) managers.Add(user_id);
+}
+
+bool IsOnRoute(HObject& work, uint32_t user_id) {
+  const auto is_user = [user_id](HObject* entry) { return GetUserId(*entry) == user_id; };
+  for (HObject* step : ListChildren(work, kRoute)) {
+    if (std::ranges::any_of(ListChildren(*step, kMembers), is_user)) return true;
+  }
+  return std::ranges::any_of(ListChanges(work), is_user);
+}
+
+}  // namespace
+
+bool WorkFlowIsManager() { return !IsRestricted() || IsAmongManagersOf(WorkFlowGetRoot()); }
+
+bool WorkFlowIsFolderManager(uint32_t folder_id) {
+  return IsAmongManagersOf(WorkFlowGetFolder(folder_id));
+}
+
+bool WorkFlowIsFormManager(uint32_t form_id) { return ManagesFolderOf(&WorkFlowGetForm(form_id)); }
+
+bool WorkFlowIsWorkManager(uint32_t work_id) {
+  return ManagesFolderOf(Follow(&WorkFlowGetWork(work_id), "Form"));
+}
+
+void WorkFlowSetManagers(WorkFlowManagement management, std::span<const uint32_t> user_ids) {
+  const bool is_restricted = management == WorkFlowManagement::kRestricted;
+  WorkFlowGetManagers().RemoveAll();
+  WorkFlowGetRoot().SetProperty("Authorize", is_restricted ? HValue(1) : HValue());
+  if (!is_restricted) return;
+  for (const uint32_t id : user_ids) AddOnce(WorkFlowGetManagers(), id);
+  for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
+    const std::vector<uint32_t> before = ListIds(folder->GetObject(kManagers));
+    HVector& managers = GetValues(*folder, kManagers);
+    managers.RemoveAll();
+    for (const uint32_t id : user_ids) {
+      if (std::ranges::count(before, id)) AddOnce(managers, id);
+    }
+  }
+}
+
+void WorkFlowGrantFolderManagers() {
+  std::vector<uint32_t> ids;
+  if (IsRestricted()) {
+    ids = ListIds(WorkFlowGetRoot().GetObject(kManagers));
+  } else {
+    for (HObject* user : ListMembers(AsCollection(GetUsersObject()))) ids.push_back(user->GetOID());
+  }
+  for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
+    for (const uint32_t id : ids) AddOnce(GetValues(*folder, kManagers), id);
+  }
+}
+
+void WorkFlowSetUserFolders(uint32_t user_id, bool is_manager,
+                            std::span<const uint32_t> folder_ids) {
+  if (!is_manager) {
+    WorkFlowGetManagers().Remove(user_id);
+  } else if (IsRestricted()) {
+    AddOnce(WorkFlowGetManagers(), user_id);
+  }
+  for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
+    HVector& managers = GetValues(*folder, kManagers);
+    if (is_manager && std::ranges::count(folder_ids, folder->GetOID())) {
+      AddOnce(managers, user_id);
+    } else {
+      managers.Remove(user_id);
+    }
+  }
+}
+
+namespace workflow {
+
+bool ManagesWork(HObject& work) {
+  return WorkFlowIsManager() && ManagesFolderOf(Follow(&work, "Form"));
+}
+
+bool MayRead(HObject& work) {
+  const HObject* user = GetCurrentLoginUser();
+  if (!user) return false;
+  const uint32_t id = user->GetOID();
+  return GetUserId(work) == id || IsOnRoute(work, id) || ManagesWork(work) ||
+         WorkFlowGetCurrentType(work, id) != Handling::kNone;
+}
+
+HObject& GetReadableWork(uint32_t work_id) {
+  HObject& work = WorkFlowGetWork(work_id);
+  if (!MayRead(work)) throw HServerException(kErrorNoRight);
+  return work;
+}
+
+void RequireManager() {
+  if (!WorkFlowIsManager()) throw HWorkFlowException(kErrorNotPermitted);
+}
+
+void RequireApplicant(HObject& work) {
+  if (GetUserId(work) != RequireLoginUser().GetOID()) throw HWorkFlowException(kErrorNotPermitted);
+}
+
+}  // namespace workflow

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <string_view>
+#include <vector>
+
+#include "foundation/values/value.h"
+#include "foundation/values/vector.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/object.h"
+
+// The ways to the workflow's stored objects. Each makes what is missing on its way, unless its name
+// says Find or Has. An id that names nothing is HServerException 501; where the user's own data is
+// meant and nobody is logged in, that is 10102.
+
+HObject& WorkFlowGetRoot();
+HCollection& WorkFlowGetCollection();
+HCollection* WorkFlowFindCollection();
+HObject& WorkFlowGetWork(uint32_t work_id);
+HCollection& WorkFlowGetForms();
+HCollection* WorkFlowFindForms();
+HObject& WorkFlowGetForm(uint32_t form_id);
+HCollection& WorkFlowGetFolders();
+HObject& WorkFlowGetFolder(uint32_t folder_id);
+HVector& WorkFlowGetTitleNames();
+HVector& WorkFlowGetManagers();
+bool WorkFlowIsRouteChangeAllowed();
+HObject& WorkFlowGetWorkBox(uint32_t user_id);
+HObject& WorkFlowGetUserSettings(uint32_t user_id);
+
+// The route of a work or a form. A missing one is made with the class, and is 501 without one.
+HCollection& WorkFlowGetTitles(HObject& holder, const char* class_name = nullptr);
+
+HObject& WorkFlowGetPersonal();
+HCollection& WorkFlowGetDraftWorks();
+void WorkFlowPrepareListSearch();
+
+// Of the request draft, which the arguments "SSID" and "DRKey" name; 501 without them.
+HObject& WorkFlowGetDraft();
+HObject* WorkFlowFindDraft();
+HObject& WorkFlowGetDraftWork();
+HObject& WorkFlowGetDraftTitle();
+bool WorkFlowHasDraftWork();
+
+// The first member with that value, of those before the member `stop_id`; null when there is none.
+HObject* WorkFlowFindByValueBefore(HCollection* collection, const char* key, const HValue& value,
+                                   uint32_t stop_id);
+HObject* WorkFlowFindByValue(HCollection* collection, const char* key, const HValue& value);
+
+namespace workflow {
+
+// The children that works and forms both have.
+inline constexpr char kRoute[] = "Titles";
+inline constexpr char kMembers[] = "Members";
+inline constexpr char kItems[] = "Items";
+
+HObject& RequireLoginUser();
+// Null for an id that names no user.
+HObject* FindUser(uint32_t user_id);
+HValue GetArgument(std::string_view name);
+
+HCollection& GetList(HObject& parent, const char* name);
+HVector& GetValues(HObject& parent, const char* name);
+// The members of a list, in its order; none when it is missing.
+std::vector<HObject*> ListMembers(HCollection* list);
+std::vector<HObject*> ListChildren(HObject& parent, const char* name);
+HObject& RequireMember(HCollection& list, uint32_t id);
+// A new plain object at the end of the parent's list of that name.
+HObject& AppendTo(HObject& parent, const char* name);
+
+void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to);
+bool IsSet(HObject& object, const char* flag);
+bool IsBlank(HObject& object, const char* key);
+// ASCII case does not matter.
+bool HasText(HObject& object, const char* key, std::string_view text);
+
+// Visits the works of a set, the oldest or the newest first, for as long as the
+// visitor answers true. A work that was loaded only for its visit is unloaded again.
+enum class Order { kOldestFirst, kNewestFirst };
+void VisitWorks(HObject* set, Order order, const std::function<bool(HObject& work)>& visit);
+
+}  // namespace workflow

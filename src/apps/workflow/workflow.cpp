@@ -1,0 +1,37 @@
+#include "apps/workflow/workflow.h"
+
+#include "apps/workflow/drafts/attachments.h"
+#include "apps/workflow/rights.h"
+#include "apps/workflow/works/notices.h"
+#include "apps/workflow/works/work.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/stores/database_manager.h"
+#include "system/data_system.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+void RemoveFilesOfDraft(HObject& request_draft) {
+  HObject* draft = request_draft.GetObject("Draft");
+  if (HObject* work = draft ? draft->GetObject("Work") : nullptr) WorkFlowRemoveWorkFiles(*work);
+}
+
+void GiveFoldersManagers() {
+  HQXDataSystem::GetInstance().SetStoreMode("WorkFlow", HDatabaseEntry::kWrite);
+  WorkFlowGrantFolderManagers();
+}
+
+}  // namespace
+
+void RegisterWorkFlow() {
+  RegisterClasses<HWorkFlowWork, HWorkFlowCollection>();
+  notify::GetRow(notify::Application::kWorkFlow) = {
+      .is_valid = IsWorkflowNotificationValid,
+      .add_notification_history = AddWorkflowNotificationHistory,
+      .add_history = AddWorkFlowHistory,
+  };
+  SystemHooks& hooks = GetSystemHooks();
+  hooks.request_draft_expired.push_back(RemoveFilesOfDraft);
+  hooks.upgrade_steps.push_back(
+      {.name = "WorkFlowFolderManagers", .below_scheme = 9, .run = GiveFoldersManagers});
+}

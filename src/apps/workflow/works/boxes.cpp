@@ -1,0 +1,86 @@
+#include "apps/workflow/works/boxes.h"
+
+#include "apps/workflow/store.h"
+#include "foundation/error_codes.h"
+#include "objectdb/model/target.h"
+#include "objectdb/trees/number_maps.h"
+#include "server/named_objects.h"
+
+using namespace workflow;
+
+namespace {
+
+struct BoxRelation {
+  const char* name;
+  const char* name_on_work;
+  HRelationKind kind;
+  const char* class_name;
+};
+
+// In the order of Box.
+constexpr BoxRelation kBoxes[] = {
+    {"Sent", "Sender", kOneToMany, HRelationSet::kClassName},
+    {"Recept", "Receivers", kManyToMany, HRelationSet::kClassName},
+    {"Handle", "Handler", kManyToMany, HRelationList::kClassName},
+    {"Verify", "Verifier", kOneToMany, HRelationList::kClassName},
+};
+
+const BoxRelation& Describe(Box box) { return kBoxes[static_cast<size_t>(box)]; }
+
+HCollection& RequireCollection(HObject* relation) {
+  HCollection* works = AsCollection(relation);
+  if (!works) throw HServerException(kErrorObjectMissing);
+  return *works;
+}
+
+HObject& GetOwnBoxes() { return WorkFlowGetWorkBox(RequireLoginUser().GetOID()); }
+
+}  // namespace
+
+namespace workflow {
+
+std::optional<Box> FindBoxByName(std::string_view name) {
+  for (const BoxRelation& relation : kBoxes) {
+    if (IsSameName(relation.name, name)) return static_cast<Box>(&relation - kBoxes);
+  }
+  return std::nullopt;
+}
+
+HObject* FindBox(HObject& boxes, Box box) {
+  return AsTarget(&boxes)->GetRelation(Describe(box).name);
+}
+
+HCollection& RequireBox(HObject& boxes, Box box) { return RequireCollection(FindBox(boxes, box)); }
+
+HCollection& GetBox(HObject& boxes, Box box) {
+  const auto& [name, name_on_work, kind, class_name] = Describe(box);
+  return RequireCollection(GetOrCreateRelation(&boxes, name, kind, name_on_work, class_name));
+}
+
+bool AddToBox(HObject& boxes, Box box, HObject& work) {
+  HCollection& works = GetBox(boxes, box);
+  if (works.Contains(&work)) return false;
+  const BoxRelation& relation = Describe(box);
+  if (relation.kind == kManyToMany) {
+    GetOrCreateRelation(&work, relation.name_on_work, kManyToMany, relation.name,
+                        HRelationList::kClassName);
+  }
+  if (!works.Add(&work)) throw HServerException(kErrorCannotMakeObject);
+  return true;
+}
+
+}  // namespace workflow
+
+bool WorkFlowIsInHandleBox(uint32_t work_id) {
+  HCollection* works = AsCollection(FindBox(GetOwnBoxes(), Box::kHandle));
+  return works && works->ContainsOID(work_id);
+}
+
+void WorkFlowFinishVerify(std::span<const uint32_t> work_ids) {
+  HCollection& works = RequireBox(GetOwnBoxes(), Box::kVerify);
+  for (const uint32_t id : work_ids) works.RemoveByOID(id);
+}
+
+bool WorkFlowRemoveFromBox(uint32_t work_id, Box box) {
+  return GetBox(GetOwnBoxes(), box).RemoveByOID(work_id);
+}
