@@ -35,13 +35,6 @@ HRecord& RequireCard(HRecord* card) {
   return *card;
 }
 
-template <class Stored, class View>
-Stored& RequireClass(View& view) {
-  auto* stored = dynamic_cast<Stored*>(&view);
-  if (!stored) throw HServerException(kErrorObjectMissing);
-  return *stored;
-}
-
 }  // namespace
 
 namespace AddressLogic {
@@ -132,7 +125,7 @@ uint32_t FindCompanyByName(uint32_t book_id, const HString& name, const HString&
   const HString key = RequireNameKey(name, words);
   const bool has_sections = !IsFieldDisabled(ItemKind::kCompany, "Section");
   // Not by Seek: its collection hides cards by the request, and a page may be walking it.
-  auto& index = RequireClass<HStringMap>(GetNameIndex());
+  auto& index = RequireClass<HStringMap>(dynamic_cast<HObject*>(&GetNameIndex()));
   for (const HStringItem& entry : index.ListKey(key)) {
     HTarget* company = AsTarget(index.GetItemObject(entry));
     if (!company || GetText(*company, "Name") != name || GetBookId(*company) != book_id) continue;
@@ -174,7 +167,7 @@ std::vector<HTarget*> ListPersonsOf(HTarget& company) {
 HString GetInChargeRelation(uint32_t user_id) { return HString::Formatted("User%lu", user_id); }
 
 void VisitCards(HCollection& cards, uint32_t first_id, const std::function<bool(HRecord&)>& visit) {
-  HTreeSet& set = RequireClass<HTreeSet>(cards);
+  HTreeSet& set = RequireClass<HTreeSet>(dynamic_cast<HObject*>(&cards));
   HTreeSet::Cursor cursor(set);
   HDWordItem first;
   first.key = first_id;

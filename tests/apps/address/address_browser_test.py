@@ -41,8 +41,6 @@ class AddressBrowserTest(browser.BrowserTest):
         self.assertNotIn("山田", phone.text())
 
     def test_on_both_kinds_of_phone(self):
-        # Mail addresses are links where there is mail.
-        (self.site.path / "xn5/module/Mail").touch()
         for model in (browser.SMARTPHONE, browser.FEATURE_PHONE):
             with self.subTest(model["userAgent"]):
                 phone = self.take_phone(model, "taro")
