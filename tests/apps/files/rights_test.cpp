@@ -3,7 +3,12 @@
 #include "apps/files/logs.h"
 #include "apps/files/trash.h"
 #include "apps/files/versions.h"
+#include "apps/mail/accounts/accounts.h"
+#include "apps/mail/layout.h"
+#include "apps/mail/sending/send_mail.h"
 #include "file_site.h"
+#include "server/arguments.h"
+#include "support/mail_servers.h"
 #include "support/phone.h"
 #include "system/personal_logic.h"
 
@@ -28,7 +33,7 @@ class FileRights : public FileSite {
     });
     site.Post("taro", [&] {
       const uint32_t version = cabinet::FindCurrentVersion(CabinetGetFile(closed_file))->GetOID();
-      CabinetUpdateFile(closed_file, "", "", Upload("closed.txt", "secret"));
+      CabinetUpdateFile(closed_file, "", "", Upload("in a closed tree", "secret"));
       rows.push_back({"a kept version", version, {}});
     });
   }
@@ -104,6 +109,37 @@ TEST_F(FileRights, OnlyItsReadersGetAContentByThePageOrAsACopy) {
   }
   EXPECT_EQ(ErrorFor("taro", [&] { HPersonalLogic::ReuseFile("copy", "Cabinet", open_file, 1); }),
             10103);
+}
+
+TEST_F(FileRights, AMailCarriesOnlyTheFilesThatItsSenderMayRead) {
+  const TempDirectory sink;
+  const ReservedPort port;
+  const auto server_process =
+      StartServer({kPython, GetTestFile("support/smtp_sink.py"), port.ToString(), sink.Path()});
+  WaitForServer(port);
+  const uint32_t server_id = site.Post("", [&] {
+    HTarget& server = mail::AppendObject(HMailLogic::GetMailServers());
+    server.SetProperty(mailer::kSmtpHost, "127.0.0.1");
+    server.SetProperty(mailer::kSmtpPort, uint16_t{port});
+    return server.GetOID();
+  });
+
+  int32_t sent = 0;
+  for (const std::string account : {"taro", "hanako", "jiro", "ken", "yuko"}) {
+    site.Post(account, [&] {
+      const uint32_t id = HMailLogic::CreateMailAccount(site.GetUserId(account));
+      HMailLogic::GetLoginMailAccount(id).SetProperty(mailer::kAddress, "from@example.com");
+      HMailLogic::GetLoginMailAccount(id).SetProperty(mailer::kServerId, server_id);
+      AddArguments({{"MailAccountID", id}, {"To", "to@example.com"}, {"Subject", "files"}});
+      for (const Row& row : rows) AddArguments({{"AttachedFileIDs", row.id}});
+      HMailLogic::SendMail(HCGIArgs::GetInstance());
+    });
+    const std::string mail = sink.Read(std::to_string(++sent) + ".eml");
+    for (const Row& row : rows) {
+      EXPECT_EQ(mail.find(row.what) != std::string::npos, row.readers.contains(account))
+          << account << ", " << row.what;
+    }
+  }
 }
 
 TEST_F(FileRights, NoPageTakesAForeignHiddenOrTrashedId) {
@@ -204,7 +240,7 @@ TEST_F(FileRights, ASearchShowsNothingOfAClosedTree) {
   site.Post("taro", [] { CabinetGetRootFolder().RemoveObject("Access"); });
   const std::string query = "p=files/search&Text=closed";
   const Answer reader = LogIn("hanako").Get(query);
-  EXPECT_TRUE(reader.Shows("Closed") && reader.Shows("closed.txt"));
+  EXPECT_TRUE(reader.Shows("Closed") && reader.Shows("in a closed tree"));
   const Answer stranger = LogIn("jiro").Get(query);
   EXPECT_TRUE(stranger.Shows("見つかりませんでした"));
 }
