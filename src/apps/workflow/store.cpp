@@ -122,6 +122,14 @@ HObject* WorkFlowFindByValue(HCollection* collection, const char* key, const HVa
   return WorkFlowFindByValueBefore(collection, key, value, 0);
 }
 
+const HProperty* WorkFlowFindNamedValue(std::string_view name, const HValue& value,
+                                        const HProperties& list) {
+  for (const HProperty& entry : list) {
+    if (IsSameName(entry.name.View(), name) && entry.value == value) return &entry;
+  }
+  return nullptr;
+}
+
 namespace workflow {
 
 HObject& RequireLoginUser() {

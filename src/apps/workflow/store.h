@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/values/properties.h"
 #include "foundation/values/value.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
@@ -48,6 +49,9 @@ bool WorkFlowHasDraftWork();
 HObject* WorkFlowFindByValueBefore(HCollection* collection, const char* key, const HValue& value,
                                    uint32_t stop_id);
 HObject* WorkFlowFindByValue(HCollection* collection, const char* key, const HValue& value);
+// The same among names with their values.
+const HProperty* WorkFlowFindNamedValue(std::string_view name, const HValue& value,
+                                        const HProperties& list);
 
 namespace workflow {
 

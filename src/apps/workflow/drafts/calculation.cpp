@@ -84,9 +84,18 @@ HString InsertCommas(std::string_view digits) {
 }  // namespace
 
 void WorkFlowRecalculateItems(HCollection* definitions, HCollection* items) {
-  if (!definitions) return;
+  std::vector<uint32_t> ids;
   for (HObject* item : ListMembers(items)) {
-    if (RequireType(*item) != ItemType::kCalculation) continue;
+    if (RequireType(*item) == ItemType::kCalculation) ids.push_back(item->GetOID());
+  }
+  WorkFlowCalculateItems(definitions, items, ids);
+}
+
+void WorkFlowCalculateItems(HCollection* definitions, HCollection* items,
+                            std::span<const uint32_t> item_ids) {
+  if (!definitions || !items) return;
+  for (const uint32_t id : item_ids) {
+    HObject* item = &RequireMember(*items, id);
     HObject* definition = definitions->GetByOID(item->GetProperty("IID").GetDWord());
     // Where the form has lost the definition meanwhile, the item's own copy of it serves.
     WorkFlowCalculate(*items, *item, definition ? *definition : *item);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "foundation/text/string.h"
 #include "foundation/values/value.h"
@@ -13,6 +14,9 @@ class HObject;
 
 // Computes every calculation among a work's items, by the definitions of its form.
 void WorkFlowRecalculateItems(HCollection* definitions, HCollection* items);
+// The same for the items of these ids.
+void WorkFlowCalculateItems(HCollection* definitions, HCollection* items,
+                            std::span<const uint32_t> item_ids);
 // Computes one. A division by zero, and a result of more than 15 digits, leave it empty.
 // HServerException 501 for a sum without its list of terms.
 void WorkFlowCalculate(HCollection& items, HObject& item, HObject& definition);

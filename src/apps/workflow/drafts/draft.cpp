@@ -57,7 +57,8 @@ void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
     HValue first = (changes.empty() ? member : changes.front())->GetProperty("UID");
     if (first.IsEmpty() && member != members.front()) return;
     if (first.GetLong() == -1) first = member->GetProperty("UID");
-    if (!IsPlaceOrUser(first.GetDWord())) continue;
+    const bool is_there = WorkFlowFindByValue(&GetList(step, kMembers), "UID", first);
+    if (is_there || !IsPlaceOrUser(first.GetDWord())) continue;
     HObject& taken = AddMember(step, first.GetDWord(), GetArgument("Omission"));
     if (is_correction) taken.SetPropertyDWord("srcMID", member->GetOID());
     if (GetKind(step) == StepKind::kSerial) return;

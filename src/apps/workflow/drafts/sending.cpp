@@ -37,7 +37,10 @@ void CopyStep(HObject& step, HObject& source) {
   CopyProperties(source, {"Name", "TID", kDecision, kStepKind, "ForceUseDefault"}, step);
   step.RemoveProperty(kResult);
   const auto find = [](HCollection& members, HObject& original) {
-    return WorkFlowFindByValue(&members, "UID", original.GetProperty("UID"));
+    // A user who has come back to his first place does not keep the one that he got in between.
+    HObject* member = WorkFlowFindByValue(&members, "UID", original.GetProperty("UID"));
+    const uint32_t continued = original.GetProperty("srcMID").GetDWord();
+    return member && (continued == 0 || continued == member->GetOID()) ? member : nullptr;
   };
   Mirror(step, source, kMembers, find, [](HObject& member, HObject& original) {
     CopyProperties(original, {"UID", "User"}, member);

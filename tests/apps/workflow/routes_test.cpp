@@ -1,0 +1,389 @@
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "apps/users/user_logic.h"
+#include "apps/workflow/works/boxes.h"
+#include "apps/workflow/works/members.h"
+#include "apps/workflow/works/work.h"
+#include "office.h"
+#include "support/processes.h"
+#include "support/random_steps.h"
+
+using namespace workflow;
+
+namespace {
+
+const std::vector<std::string> kPeople = {"ann", "bob", "cay", "dan", "eve"};
+
+// A work as its people would tell it.
+struct PlainWork {
+  struct Member {
+    std::string account;
+    std::string result = "";
+  };
+  struct Step {
+    StepKind kind;
+    bool decides;
+    std::vector<Member> members;  // none: the step is passed over
+    std::set<std::string> replaced = {};
+
+    bool Has(const std::string& result) const {
+      return std::ranges::count(members, result, &Member::result);
+    }
+    bool IsPassed() const {
+      return !Has("Reject") && (!Has("") || (kind == StepKind::kGroup && Has("Approve")));
+    }
+    Member* Find(const std::string& account) {
+      const auto found = std::ranges::find(members, account, &Member::account);
+      return found == members.end() ? nullptr : &*found;
+    }
+  };
+
+  size_t Current() const {
+    return std::ranges::find_if_not(steps, &Step::IsPassed) - steps.begin();
+  }
+  std::string Status() const {
+    if (is_withdrawn) return "WorkCancel";
+    if (is_sent_back) return "WorkSend";
+    if (Current() == steps.size()) return "WorkApprove";
+    if (steps[Current()].Has("Reject")) return "WorkReject";
+    return std::any_of(steps.begin() + Current(), steps.end(),
+                       [](auto& step) { return step.decides; })
+               ? "WorkSend"
+               : "WorkDecision";
+  }
+  bool IsOnRoute() const {
+    return !is_sent_back && (Status() == "WorkSend" || Status() == "WorkDecision");
+  }
+
+  // The first step that has been reached and wants something of him.
+  Step* FindTurn(const std::string& account) {
+    if (is_sent_back || is_withdrawn || Status() == "WorkReject") return nullptr;
+    for (size_t i = 0; i <= Current() && i < steps.size(); ++i) {
+      const Member* member = steps[i].Find(account);
+      if (steps[i].replaced.contains(account) || (member && member->result.empty()))
+        return &steps[i];
+    }
+    return nullptr;
+  }
+  bool MayJudge(const std::string& account) {
+    Step* step = FindTurn(account);
+    return step && !step->replaced.contains(account) && !step->IsPassed() &&
+           Status() == "WorkSend" && step->kind != StepKind::kConfirm;
+  }
+
+  void Deliver() {
+    for (size_t i = 0; i <= Current() && i < steps.size(); ++i) {
+      for (const Member& member : steps[i].members) {
+        if (member.result.empty()) holders.insert(member.account);
+      }
+      if (steps[i].Has("")) holders.insert(steps[i].replaced.begin(), steps[i].replaced.end());
+    }
+  }
+  void Act(const std::string& account, const std::string& result) {
+    Step* step = FindTurn(account);
+    holders.erase(account);
+    if (!step) return;
+    if (!step->replaced.erase(account)) step->Find(account)->result = result;
+    is_sent_back = result == "SentBack";
+    if (is_sent_back) {
+      holders.insert("ann");
+    } else {
+      Deliver();
+    }
+  }
+
+  std::vector<Step> steps;
+  std::set<std::string> holders;
+  bool is_sent_back = false, is_withdrawn = false, has_noted_result = false;
+};
+
+class RouteModel : public WorkFlowTest {
+ protected:
+  RouteModel() {
+    for (const std::string& account : kPeople)
+      phones_.emplace(account, site_).first->second.LogIn(account);
+  }
+
+  Step MakeStep(Kind kind, bool decides) {
+    if (!decides && chance_.OneIn(6)) return {kind, {""}};
+    std::set<std::string> accounts;
+    for (int i = kind == Kind::kSerial ? 1 : chance_.Between(1, 3); i > 0; --i)
+      accounts.insert(chance_.Pick(kPeople));
+    return {kind, {accounts.begin(), accounts.end()}, decides};
+  }
+
+  void SendNewWork() {
+    route_.clear();
+    const auto any_kind = [this] { return static_cast<Kind>(chance_.Below(3)); };
+    for (int i = chance_.Below(3); i > 0; --i) route_.push_back(MakeStep(any_kind(), false));
+    route_.push_back(MakeStep(any_kind(), true));
+    for (int i = chance_.Below(3); i > 0; --i) route_.push_back(MakeStep(Kind::kConfirm, false));
+    form_ = MakeForm(route_);
+    work_ = Send(form_);
+    model_ = {};
+    BeginRoute();
+  }
+
+  void BeginRoute() {
+    model_.steps.clear();
+    for (const Step& step : route_) {
+      PlainWork::Step& plain = model_.steps.emplace_back(step.kind, step.decides);
+      for (const std::string& account : step.accounts) {
+        if (!account.empty()) plain.members.push_back({account});
+      }
+    }
+    model_.is_sent_back = false;
+    model_.Deliver();
+  }
+
+  // He presses one of the buttons that the page offers him.
+  void PressButton(const std::string& account) {
+    Phone& phone = phones_.at(account);
+    const std::string address = "p=workflow/view&WID=" + Text(work_);
+    const Answer page = phone.Get(address);
+    const bool may_judge = model_.MayJudge(account);
+    ASSERT_EQ(page.Shows("name=\"Approve\""), may_judge) << account;
+    ASSERT_EQ(page.Shows("name=\"Confirm\""), !may_judge) << account;
+    const std::string button = !may_judge          ? "Confirm"
+                               : chance_.OneIn(10) ? "Reject"
+                               : chance_.OneIn(5)  ? "SentBack"
+                                                   : "Approve";
+    std::string form = address + "&" + button + "=1";
+    for (const std::string field : {"SeenStep", "SeenTime"}) {
+      const size_t start = page.page.find("value=\"", page.page.find(field)) + 7;
+      form += "&" + field + "=" + page.page.substr(start, page.page.find('"', start) - start);
+    }
+    const Answer answer = phone.Send("POST", form);
+    ASSERT_EQ(answer.status, 302) << account << " " << button << ": " << answer.error;
+    model_.Act(account, button);
+  }
+
+  void LetHolderAct() {
+    if (model_.holders.empty()) return SendNewWork();
+    const std::string account = chance_.Pick(model_.holders);
+    if (!model_.is_sent_back || account != "ann") return PressButton(account);
+    Correct(form_, work_);
+    Compose("ann", "", WorkFlowResendWork);
+    model_.holders.erase("ann");
+    // The route is as it was first sent.
+    BeginRoute();
+  }
+
+  void ChangeMember() {
+    const size_t nth = chance_.Below(model_.steps.size());
+    PlainWork::Step& step = model_.steps[nth];
+    const std::string account = chance_.Pick(kPeople);
+    const size_t place = chance_.Below(step.members.size() + 1);
+    const bool adds = place == step.members.size();
+    if (!adds && step.members[place].account == account) return;
+    const int32_t error = ErrorOf([&] {
+      site_.Post("ann", [&] {
+        HObject& stored = GetStep(WorkFlowGetWork(work_), nth);
+        const WorkFlowMemberChange change{work_, stored.GetOID(), Id(account)};
+        if (adds) return WorkFlowAddStepMember(change);
+        WorkFlowChangeStepMember(change, ListUsersOf(stored).at(place)->GetOID());
+      });
+    });
+    const bool is_over = nth < model_.Current() || (!adds && !step.members[place].result.empty());
+    ASSERT_EQ(error, !model_.IsOnRoute()  ? 16319
+                     : is_over            ? 16328
+                     : step.Find(account) ? 16303
+                                          : 0);
+    if (error) return;
+    step.replaced.erase(account);
+    if (adds) {
+      step.members.push_back({account});
+    } else {
+      step.replaced.insert(std::exchange(step.members[place].account, account));
+    }
+    model_.Deliver();
+  }
+
+  void Withdraw() {
+    const int32_t error =
+        ErrorOf([&] { site_.Post("ann", [&] { WorkFlowCancelWork(work_, ""); }); });
+    ASSERT_EQ(error, model_.Status() == "WorkSend" ? 0 : 16319);
+    if (error) return;
+    model_.is_withdrawn = true;
+    if (std::exchange(model_.is_sent_back, false)) model_.holders.erase("ann");
+  }
+
+  void ApproveOutOfTurn() {
+    const std::string account = chance_.Pick(kPeople);
+    if (model_.MayJudge(account)) return;
+    EXPECT_EQ(ErrorOf([&] { Handle(account, work_, Action::kApprove); }), 16319) << account;
+  }
+
+  bool HasResult() const { return model_.Status() != "WorkSend" && !model_.is_withdrawn; }
+
+  void NoteResult() {
+    if (!HasResult()) return;
+    site_.Post("ann", [&] { WorkFlowFinishVerify({&work_, 1}); });
+    model_.has_noted_result = true;
+  }
+
+  void Compare() {
+    site_.Get("ann", [&] {
+      HObject& work = WorkFlowGetWork(work_);
+      EXPECT_EQ(work.GetProperty("Status").GetString().GetText(), model_.Status());
+      const auto is_in = [&](const std::string& account, Box box) {
+        return GetBox(WorkFlowGetWorkBox(Id(account)), box).ContainsOID(work_);
+      };
+      for (const std::string& account : kPeople) {
+        EXPECT_EQ(is_in(account, Box::kHandle), model_.holders.contains(account)) << account;
+        EXPECT_EQ(WorkFlowGetCurrentType(work, Id(account)) != Handling::kNone,
+                  model_.holders.contains(account))
+            << account;
+      }
+      EXPECT_EQ(is_in("ann", Box::kVerify), HasResult() && !model_.has_noted_result);
+      EXPECT_TRUE(!model_.IsOnRoute() || !model_.holders.empty());
+    });
+  }
+
+  Chance chance_;
+  std::map<std::string, Phone> phones_;
+  std::vector<Step> route_;
+  uint32_t form_ = 0, work_ = 0;
+  PlainWork model_;
+};
+
+TEST_F(RouteModel, RandomRoutesGoAsTheirPeopleExpect) {
+  SendNewWork();
+  chance_.TakeSteps(600,
+                    {{"act", 24, [&] { LetHolderAct(); }},
+                     {"change a member", 8, [&] { ChangeMember(); }},
+                     {"approve out of turn", 4, [&] { ApproveOutOfTurn(); }},
+                     {"take note", 3, [&] { NoteResult(); }},
+                     {"withdraw", 1, [&] { Withdraw(); }}},
+                    [&] { Compare(); });
+}
+
+using Routes = WorkFlowTest;
+
+TEST_F(Routes, WaitForNobodyWhoIsGoneOrPassedOver) {
+  const uint32_t form = MakeForm({{Kind::kParallel, {"bob", ""}},
+                                  {Kind::kSerial, {"fay"}},
+                                  {Kind::kParallel, {"fay", "cay"}},
+                                  {Kind::kSerial, {"eve"}, true}});
+  Compose("ann", "ID=" + Text(form), WorkFlowCreateWork);
+  Compose("dan", "ID=" + Text(form), WorkFlowCreateWork);
+  site_.Post("", [&] { UserLogic::DeleteUser(Id("fay")); });
+  const uint32_t work = Compose("ann", "", WorkFlowSendWork);
+  EXPECT_FALSE(site_.Get("bob", [&] { return WorkFlowIsInHandleBox(work); }));
+  EXPECT_EQ(site_.Get("ann", [&] { return WorkFlowGetWaitingText(work, 3); }), "cay");
+  EXPECT_TRUE(site_.Get("cay", [&] { return WorkFlowIsLoginUserConcerned(work); }));
+
+  site_.Post("", [&] { UserLogic::DeleteUser(Id("eve")); });
+  EXPECT_EQ(ErrorOf([&] { Compose("dan", "", WorkFlowSendWork); }), 16306);
+}
+
+TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {
+  const uint32_t form = MakeForm();
+  const uint32_t work = Send(form, "Subject=first");
+  Handle("bob", work, Action::kSendBack);
+  const std::string correction = "ReSend=1&ID=" + Text(form) + "&WID=" + Text(work);
+  EXPECT_EQ(ErrorOf([&] { Compose("bob", correction, WorkFlowCreateWork); }), 16308);
+
+  Compose("ann", "DRKey=old&" + correction, WorkFlowCreateWork);
+  Correct(form, work, "Subject=second");
+  Compose("ann", "", WorkFlowResendWork);
+  EXPECT_EQ(Read(work, "Subject") + Read(work, "SerialNo"), "second1");
+  Handle("bob", work, Action::kApprove);
+  EXPECT_EQ(ErrorOf([&] { Compose("ann", "DRKey=old", WorkFlowResendWork); }), 16319);
+  site_.Get("ann", [&] {
+    HObject& member = *ListUsersOf(GetStep(WorkFlowGetWork(work), 0)).at(0);
+    EXPECT_EQ(ListChildren(member, "ResultHistories").at(0)->GetProperty("Result"), "SentBack");
+  });
+}
+
+TEST_F(Routes, NobodyApprovesWhatHeHasNotSeenOrDoesTwoThingsAtOnce) {
+  site_.SetTime({2024, 5, 1, 9, 0});
+  const uint32_t form = MakeForm({{Kind::kParallel, {"bob", "cay"}, true}});
+  const uint32_t work = Send(form);
+  const uint32_t step =
+      site_.Get("ann", [&] { return GetStep(WorkFlowGetWork(work), 0).GetOID(); });
+  const auto seen = [&] {
+    return "p=workflow/view&WID=" + Text(work) + "&SeenStep=" + Text(step) +
+           "&SeenTime=" + Read(work, "TimeStamp");
+  };
+  const std::string first_version = seen();
+  Handle("cay", work, Action::kSendBack);
+  site_.PassTime(60);
+  Correct(form, work, "Subject=dearer");
+  Compose("ann", "", WorkFlowResendWork);
+
+  Phone bob(site_);
+  bob.LogIn("bob");
+  EXPECT_TRUE(bob.Post(first_version + "&Approve=1").Shows("処理していません"));
+  EXPECT_EQ(bob.Post(seen() + "&Approve=1&Reject=1").error, 10201);
+  EXPECT_EQ(bob.Post(seen() + "&Confirm=1&ResentConfirm=1").error, 16319);
+  EXPECT_TRUE(bob.Post(seen() + "&Approve=1").Shows("処理しました"));
+}
+
+TEST_F(Routes, AnAgentConfirmsAndTheMemberTakesNote) {
+  const uint32_t work = Send(MakeForm({{Kind::kSerial, {"bob"}, true}, {Kind::kConfirm, {"cay"}}}));
+  Handle("bob", work, Action::kApprove);
+  site_.Post("dan", [&] { WorkFlowHandleWork(work, Action::kConfirm, "", Id("cay")); });
+  EXPECT_EQ(Read(work, "Status"), "WorkApprove");
+  EXPECT_EQ(ErrorOf([&] { Handle("cay", work, Action::kReject); }), 16319);
+  Handle("cay", work, Action::kConfirm);
+  EXPECT_FALSE(site_.Get("cay", [&] { return WorkFlowIsInHandleBox(work); }));
+  EXPECT_EQ(ErrorOf([&] { Handle("cay", work, Action::kConfirm); }), 16319);
+}
+
+TEST_F(Routes, TheBoxKeepsTheOrderOfSerialNumbers) {
+  const uint32_t form = MakeForm({{Kind::kSerial, {"bob"}}, {Kind::kSerial, {"cay"}, true}});
+  const std::vector<uint32_t> works = {Send(form), Send(form), Send(form)};
+  for (const size_t nth : {2, 0, 1}) Handle("bob", works[nth], Action::kApprove);
+  site_.Get("cay", [&] {
+    HCollection& box = GetBox(WorkFlowGetWorkBox(Id("cay")), Box::kHandle);
+    EXPECT_EQ(dynamic_cast<HContainerList&>(box).GetOIDs(), works);
+  });
+  site_.Configure("UpperLimit", "WorkFlowCount", 3);
+  EXPECT_EQ(ErrorOf([&] { Send(form); }), 16332);
+}
+
+TEST_F(Routes, OfAGroupThatApprovesAtOnceOneIsRefused) {
+  const uint32_t work = Send(MakeForm({{Kind::kGroup, {"bob", "cay"}, true}}));
+  site_.WritePage("handle", "% System.Access(\"Login\")\n% Command.WorkFlow.WorkHandle()\n");
+  Phone bob(site_), cay(site_);
+  bob.LogIn("bob");
+  cay.LogIn("cay");
+  const std::string form = "p=handle&r=Plexon&Approve=1&WID=" + Text(work);
+  RunningProgram first = bob.Start("POST", form), second = cay.Start("POST", form);
+  EXPECT_EQ((std::set{ReadAnswer(first.Wait()).error, ReadAnswer(second.Wait()).error}),
+            (std::set{0, 16319}));
+}
+
+class Crowd : public WorkFlowTest {
+ protected:
+  static constexpr int kCount = 20;
+  static std::vector<std::string> ListAccounts() {
+    std::vector<std::string> accounts = {"ann", "bob"};
+    for (int i = 0; i < kCount; ++i) accounts.push_back("user" + Text(i));
+    return accounts;
+  }
+  Crowd() : WorkFlowTest(ListAccounts()) {}
+};
+
+TEST_F(Crowd, GetsConsecutiveSerialNumbers) {
+  const uint32_t form = MakeForm();
+  EXPECT_TRUE(RunInParallel(kCount, [&](int index) {
+    Phone phone(site_);
+    phone.LogIn("user" + Text(index));
+    EXPECT_EQ(phone.Post("p=workflow/compose&r=Plexon&Next=1&ID=" + Text(form)).error, 0);
+    EXPECT_TRUE(phone.Post("p=workflow/send&r=Plexon&Send=1&DRKey=" + Text(form) + "-")
+                    .Shows("申請しました"));
+  }));
+  site_.Get("bob", [&] {
+    int32_t count = 0;
+    for (HObject* work : ListMembers(&GetBox(WorkFlowGetWorkBox(Id("bob")), Box::kHandle))) {
+      EXPECT_EQ(work->GetProperty("SerialNo").GetLong(), ++count);
+    }
+    EXPECT_EQ(count, kCount);
+  });
+}
+
+}  // namespace
