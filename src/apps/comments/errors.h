@@ -9,6 +9,8 @@ inline constexpr int32_t kErrorRepliesDisabled = 10103;   // HServerException
 inline constexpr int32_t kErrorUnknownReplyKind = 10201;  // HServerException
 inline constexpr int32_t kErrorMentionRefused = 13983;    // the arguments "ErrorUID" tell whom
 inline constexpr int32_t kErrorMentionOfNobody = 13984;
+inline constexpr int32_t kErrorEmptyComment = 14804;
+inline constexpr int32_t kErrorNotOwnComment = 14809;
 inline constexpr int32_t kErrorTooManyMessages = 14834;
 
 }  // namespace comments
