@@ -31,8 +31,7 @@ void RegisterApplications() {
 
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
-      "Basic", "Address", "UserList", "ToDo", "Mail",
-      "Basic", "Address", "UserList", "ToDo", "WorkFlow",
+      "Basic", "Address", "UserList", "MyFolder", "Bulletin", "ToDo", "Mail", "WorkFlow",
   };
   return kModules;
 }

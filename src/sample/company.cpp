@@ -23,6 +23,7 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   AddToDos(company);
   AddProfiles(company);
   AddAddressBook(company);
+  AddMessages(company);
   AddMail(company);
   AddWorkFlow(company);
   // Last, for it takes in the alerts that all others have left.

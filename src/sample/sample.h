@@ -65,6 +65,7 @@ class Company {
 void MakeCompany(const std::string& directory, bool with_markup);
 
 void AddPeople(Company& company);
+void AddMessages(const Company& company);
 void AddSharedFiles(const Company& company);
 void AddToDos(const Company& company);
 void AddProfiles(const Company& company);

@@ -184,15 +184,13 @@ void ApplyAddedAndLeftMessages() {
 bool ApplyReceiverAddNotice(HTarget& message) {
   if (!TakeNotice(message, kAddedNotices)) return false;
   HTarget* copy = FindStoredFolderElementOf(message, CopyKind::kReceived);
-  if (!IsStillWanted(&message)) {
-    if (copy) ClearDropped(*copy);
-    return true;
-  }
   if (copy) {
-    ReadmitCopy(*copy);
+    ReadmitCopy(*copy, &message);
     RefreshStoredFolderElement(message, CopyKind::kReceived);
+  } else if (IsStillWanted(&message)) {
+    copy = &FileReceivedCopy(message);
   }
-  AskForConfirmation(copy ? *copy : FileReceivedCopy(message), message);
+  if (copy) AskForConfirmation(*copy, message);
   return true;
 }
 

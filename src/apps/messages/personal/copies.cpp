@@ -116,14 +116,10 @@ void MarkCopyDropped(HTarget& copy, HObject* message) {
   if (!time.IsEmpty()) copy.SetProperty(key::kDroppedAt, time);
 }
 
-void ClearDropped(HTarget& copy) {
+void ReadmitCopy(HTarget& copy, HObject* message) {
   SetFolderElementOut(copy, false);
   copy.RemoveProperty(key::kDroppedAt);  // or he could never confirm
-}
-
-void ReadmitCopy(HTarget& copy) {
-  ClearDropped(copy);
-  if (!IsFolderElementInTrash(copy)) return;
+  if (!IsFolderElementInTrash(copy) || !IsStillWanted(message)) return;
   MoveFolderElement(copy.GetOID(), FindFilterFolder(copy));
   MarkFolderElementUnread(copy);
 }

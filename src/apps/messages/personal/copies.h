@@ -66,11 +66,10 @@ bool IsStillWanted(HObject* message);
 // A new copy, in no folder yet, with the names of its message.
 HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HValue& modified);
 
-// He has been dropped from the message, which may be gone; and he is a receiver again.
+// He has been dropped from the message, which may be gone.
 void MarkCopyDropped(HTarget& copy, HObject* message);
-void ClearDropped(HTarget& copy);
-// The same, and a copy in the trash comes back as unread.
-void ReadmitCopy(HTarget& copy);
+// He is a receiver again: a copy in the trash comes back as unread, if it is still wanted.
+void ReadmitCopy(HTarget& copy, HObject* message);
 // Whether a change at that time must not reach the copy any more.
 bool IsAfterDropping(HObject& copy, int32_t time);
 

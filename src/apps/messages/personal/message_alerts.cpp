@@ -104,17 +104,13 @@ class Delivery {
   void Readmit() const {
     HTarget* copy = FindCopies().received;
     HTarget* message = FindMessage();
-    if (!IsStillWanted(message)) {
-      if (copy) ClearDropped(*copy);
-      return;
-    }
     if (copy) {
-      ReadmitCopy(*copy);
+      ReadmitCopy(*copy, message);
       UpdateAsNew(*copy);
-    } else {
+    } else if (IsStillWanted(message)) {
       copy = &FileCopy();
     }
-    if (message) AskForConfirmation(*copy, *message);
+    if (copy && message) AskForConfirmation(*copy, *message);
   }
 
   void Modify() const {
