@@ -194,7 +194,9 @@ HValue GetEventById(const HArgs& arguments) {
   const uint32_t id = arguments[0].GetDWord();
   HCalendarEvent* event = CalendarLogic::FindStoredEvent(id);
   if (!event || CalendarLogicAccess::IsHiddenFrom(*event)) return HValue();
-  return Wrap(CalendarLogic::FindEventById(id));
+  const std::optional<ScheduledEvent> found = CalendarLogic::FindEventById(id);
+  if (found) CalendarLogic::FindFirstOccurrence(id, found->entry);
+  return Wrap(found);
 }
 
 HValue GetDefaultLimitDate(const HArgs& arguments) {

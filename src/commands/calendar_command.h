@@ -25,7 +25,7 @@
 //   DeleteFollow()            "FollowID"
 //
 //   MaySeeSchedule(id), MaySeeEvent(event)   no list asks these by itself
-//   GetEventById(id)          nothing also for an event that is hidden
+//   GetEventById(id)          nothing also for an event that is hidden. Sets "FirstDate"
 //   GetDefaultLimitDate(date, months), IsValidDate(value)
 //
 //   GetFollowNotifyList(), GetFollowNotifyID(date, id), ClearFollowNotify(id, date)

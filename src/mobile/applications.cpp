@@ -31,7 +31,9 @@ void RegisterApplications() {
 
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
-      "Basic", "Address", "UserList", "MyFolder", "Bulletin", "ToDo", "Mail", "WorkFlow",
+      "Basic", "Address",  "UserList", "MyFolder", "Bulletin", "ToDo",  "Mail",     "WorkFlow",
+      "Basic", "Address",  "UserList", "ToDo",     "Mail",     "Basic", "Address",  "UserList",
+      "ToDo",  "WorkFlow", "Basic",    "Address",  "UserList", "ToDo",  "Schedule", "Where",
   };
   return kModules;
 }

@@ -235,6 +235,22 @@ HValue GetWeekDay(const HArgs& arguments) {
   return day < 0 ? HValue() : HValue(kNames[day]);
 }
 
+HValue GetDatePart(const HArgs& arguments) {
+  const HDate date = arguments[0].GetDate();
+  const Named<HValue> parts[] = {{"Date", date},
+                                 {"Year", date.year},
+                                 {"Month", date.month},
+                                 {"Day", date.day},
+                                 {"WeekDay", date.GetWeekDay()}};
+  const HValue* part = date.IsValid() ? FindNamed(parts, arguments[1].View()) : nullptr;
+  return part ? *part : HValue();
+}
+
+HValue GetTimeText(const HArgs& arguments) {
+  const HTime time = arguments[0].GetTime();
+  return time.IsValid() ? HString::Formatted("%d:%02d", time.hour, time.minute) : HValue();
+}
+
 HValue DescribeSize(const HArgs& arguments) {
   constexpr uint32_t kKilobyte = 1024, kMegabyte = 1024 * kKilobyte;
   if (arguments[0].IsEmpty()) return HValue();
@@ -282,6 +298,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"TakeNotice", TakeNotice},
     {"ErrorText", FindErrorText},
     {"WeekDay", GetWeekDay},
+    {"DatePart", GetDatePart},
+    {"TimeText", GetTimeText},
+    {"Now", [](const HArgs&) { return HValue::TimeStamp(GetCurrentSystem().GetRequestTime()); }},
     {"Size", DescribeSize},
     {"Dialled", GetDialledNumber},
 };

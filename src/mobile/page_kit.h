@@ -22,6 +22,9 @@
 //   SetNotice(text), TakeNotice()  a line that waits in the session for the next page
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
+//   DatePart(moment, part)         its "Date", "Year", "Month", "Day" or "WeekDay" (0 for Sunday)
+//   TimeText(moment)               "9:05"; like the last, empty for what has none
+//   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"
 //   Dialled(text)                  "0355500111" of "03-5550-0111 内線12"; empty without a number
 class HPageKit : public HCommandBase {

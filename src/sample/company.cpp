@@ -26,6 +26,7 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   AddMessages(company);
   AddMail(company);
   AddWorkFlow(company);
+  AddSchedule(company);
   // Last, for it takes in the alerts that all others have left.
   AddNotifications(company);
 }

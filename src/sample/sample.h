@@ -74,6 +74,7 @@ void AddAddressBook(const Company& company);
 // Everybody but guest has an account on the servers of tools/serve-mail. The environment can move
 // those: DEMO_POP3_PORT and DEMO_SMTP_PORT.
 void AddMail(const Company& company);
+void AddSchedule(const Company& company);
 void AddNotifications(const Company& company);
 void AddWorkFlow(const Company& company);
 
