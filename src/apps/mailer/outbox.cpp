@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -31,20 +32,23 @@ struct Outbox {
   std::vector<QueuedMail> released;
 };
 
+// Whether the next mail would only wait for the same server again.
+bool IsSilence(const SendFailure& failure) {
+  const MailError error = failure.error;
+  return error == kMailNetworkFailure || error == kMailUnknownHost || error == kPop3NoReply ||
+ (error == kSmtpRefused && failure.reply.IsEmpty());
+}
+
 // One round of sending, which learns about the servers as it goes.
 class Round {
  public:
   std::optional<SendFailure> Send(QueuedMail& mail) {
     const SmtpServer& server = mail.server;
     const HString name = HString::Formatted("%s:%d", server.host, server.port);
-    if (silent_servers_.contains(name)) {
-      return SendFailure{kErrorSmtpUnreachable, kMailNetworkFailure};
-    }
+    if (silent_servers_.contains(name)) return silent_servers_.at(name);
     auto failure = LogInOnce(server);
     if (!failure) failure = TrySend(server, std::move(mail.message), 0, kPatience);
-    if (failure && (failure->error == kMailNetworkFailure || failure->error == kMailUnknownHost)) {
-      silent_servers_.insert(name);
-    }
+    if (failure && IsSilence(*failure)) silent_servers_.emplace(name, *failure);
     return failure;
   }
 
@@ -59,7 +63,7 @@ class Round {
     return failure;
   }
 
-  std::set<HString> silent_servers_;
+  std::map<HString, SendFailure> silent_servers_;
   std::set<HString> logged_in_;
 };
 
