@@ -8,10 +8,12 @@
 #include "apps/mail/mailbox/filters.h"
 #include "apps/mail/mailbox/search.h"
 #include "apps/mail/mailbox/trash.h"
+#include "apps/mail/mime/calendar_parts.h"
 #include "apps/mail/receiving/auto_receive.h"
 #include "apps/mail/receiving/receive_run.h"
 #include "apps/mail/sending/drafts.h"
 #include "apps/mail/sending/send_mail.h"
+#include "apps/schedule/exchange/vcalendar_writer.h"
 #include "foundation/error_codes.h"
 #include "mailnet/mail_address.h"
 #include "server/arguments.h"
@@ -112,6 +114,27 @@ HValue GetAttachedMail(const HArgs& arguments) {
   return ObjectOrNothing(GetIncludedMail(arguments[0].GetDWord(), arguments[1].GetString()));
 }
 
+HValue MakeVCalendar(const HArgs&) {
+  return PrepareScheduleForward(MakeEventVCalendar(mail::RequireUserId(), GetSentId("EID"),
+                                                   GetForm().GetValue("Date").GetDate()));
+}
+
+HVCalendar ReadCalendar(const HArgs& arguments) {
+  mail::RequireUserId();
+  const uint32_t id = arguments[0].GetDWord();
+  const HString path = arguments[1].GetString();
+  if (id == 0 || path.IsEmpty()) throw HServerException(kErrorObjectMissing);
+  return ReadCalendarPart(id, path);
+}
+
+HValue GetVCalEntryURL(const HArgs& arguments) { return GetVCalEntryQuery(ReadCalendar(arguments)); }
+
+HValue OutputVCalendarValues(const HArgs& arguments) {
+  const std::optional<HVCalendarEvent> event = ReadCalendar(arguments).GetValues();
+  if (event) mail::FillEntryForm(GetForm(), *event);
+  return event.has_value();
+}
+
 struct NamedAddress {
   HString name;
   HString address;
@@ -165,6 +188,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetSearch", GetSearch},
     {"GetReceiveLimit", GetReceiveLimit},
     {"GetMailUserLimit", GetOwnLimit},
+    {"GetVCalEntryURL", GetVCalEntryURL},
+    {"MakeVCalendar", MakeVCalendar},
+    {"OutputVCalendarValues", OutputVCalendarValues},
     {"IsAvailable", IsAvailable},
     {"CheckTotalSize", CheckTotalSize},
     {"GetTotalSize", GetTotalSizeAsNumber},

@@ -1,6 +1,8 @@
 #include "commands/personal_command.h"
 
+#include "apps/mail/mailbox/news.h"
 #include "apps/messages/notifications/news.h"
+#include "foundation/page_state.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -32,6 +34,7 @@ HValue GetSmartViewField(const HArgs& arguments) {
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetPrivateMessages", [](const HArgs&) { return Refreshed(GetSmartPrivateMessages()); }},
     {"GetPublicMessages", [](const HArgs&) { return Refreshed(GetSmartPublicMessages()); }},
+    {"GetNotifiedMail", [](const HArgs&) { return Refreshed(GetPageState<HPersonalNotifiedMail>()); }},
     {"ReuseFile", ReuseFile},
     {"SetSmartViewField", SetSmartViewField},
     {"GetSmartViewField", GetSmartViewField},

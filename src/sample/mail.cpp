@@ -11,6 +11,7 @@
 #include "apps/mail/receiving/auto_receive.h"
 #include "apps/mail/receiving/pending_mails.h"
 #include "apps/mail/sending/outgoing_copy.h"
+#include "mailnet/mail_date.h"
 #include "platform/environment.h"
 #include "sample/sample.h"
 #include "server/arguments.h"
@@ -58,7 +59,10 @@ std::string WriteMail(const Company& company, const SampleMail& mail, const HStr
   std::string text;
   message.WriteMessage("mail.example",
                        [&text](std::string_view part) { return text += part, true; });
-  return text;
+  // A message is dated by the real clock.
+  const size_t date = text.find("Date: ");
+  const HString line = HString("Date: ") + FormatRfc822Date(mail::Now().GetLong());
+  return text.replace(date, text.find('\r', date) - date, line.View());
 }
 
 std::vector<File> MakeOrder(const Company& company) {

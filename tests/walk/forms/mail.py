@@ -17,6 +17,7 @@ def send_forms(phone):
     assert "84,000" in phone.follow("価格表.txt").body.decode()
 
     read(phone, "Inbox", "お見積りのお願い")
+    phone.follow("文字化けしているとき")
     assert "読み直しました" in phone.submit("Reload", Charset="ISO-2022-JP").text
     assert "注文明細.csv" in phone.submit("Begin").text
     phone.submit("Attach", File=("memo.txt", b"memo"))

@@ -1,0 +1,66 @@
+#include "apps/mail/mime/calendar_parts.h"
+
+#include "apps/mail/layout.h"
+#include "apps/mail/mailbox/elements.h"
+#include "apps/mail/mime/received_mail.h"
+#include "apps/schedule/stored_data.h"
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+
+namespace {
+
+using Rule = CalendarRepeatRule;
+
+void FillMoment(HCGIArgs& form, const char* day, const char* time, const HDateTime& moment) {
+  form.SetValue(day, moment.IsDateValid() ? HValue(moment.date) : mail::Now());
+  if (moment.IsTimeValid()) form.SetValue(time, moment.time);
+}
+
+void FillType(HCGIArgs& form, const char* field, int32_t type) {
+  if (const char* name = Rule{type}.GetTypeName()) form.SetValue(field, name);
+}
+
+void FillSeries(HCGIArgs& form, const HVCalendarEvent& event) {
+  const HDate today = schedule::GetToday();
+  const bool names_weekday = event.repeat >= Rule::kWeekly && event.repeat <= Rule::kLastWeek;
+  form.SetValue("RP", 1);
+  FillType(form, "RType", event.repeat);
+  if (event.repeat == Rule::kWeekly) FillType(form, "WType", event.repeat_detail);
+  form.SetValue("MDay", event.repeat == Rule::kMonthly ? event.day : today.day);
+  form.SetValue("wday", names_weekday ? event.day : today.GetWeekDay());
+  if (event.limit.IsValid()) form.SetValue("Limit", 1);
+  form.SetValue("LimitDate", event.limit.IsValid() ? HValue(event.limit) : mail::Now());
+}
+
+}  // namespace
+
+bool HVCalendar::Open(uint32_t user_id, HObject* object, const HString& part_path) {
+  if (user_id == 0) return false;
+  auto* mail = dynamic_cast<HMail*>(object);
+  if (!mail) throw HServerException(kErrorObjectMissing);
+  mail->SetProperty("Prefix", "Personal");
+  mail->SetProperty("Key", HString::Formatted("%lu", user_id));
+  HMailCore* part = mail->FindPartByPath(part_path);
+  const CMIMEEntity* entity = part ? part->GetEntity() : nullptr;
+  if (!entity) throw HServerException(kErrorObjectMissing);
+  Load(*entity);
+  return true;
+}
+
+HVCalendar HMailLogic::ReadCalendarPart(uint32_t element_id, const HString& path) {
+  const uint32_t user_id = mail::RequireUserId();
+  HObject* element = GetElement(element_id);
+  if (!element || !IsMailElement(*element)) throw HServerException(kErrorObjectMissing);
+  HVCalendar reader;
+  if (reader.Open(user_id, element, path)) reader.Parse();
+  return reader;
+}
+
+void mail::FillEntryForm(HCGIArgs& form, const HVCalendarEvent& event) {
+  FillMoment(form, "SetDate", "SetTime", event.start);
+  FillMoment(form, "EndDate", "EndTime", event.end);
+  form.SetValue("Detail", event.summary);
+  form.SetValue("Memo", event.description);
+  if (event.is_repeating) FillSeries(form, event);
+  if (event.is_private) form.SetValue("Private", 1);
+}
