@@ -127,7 +127,9 @@ HVCalendar ReadCalendar(const HArgs& arguments) {
   return ReadCalendarPart(id, path);
 }
 
-HValue GetVCalEntryURL(const HArgs& arguments) { return GetVCalEntryQuery(ReadCalendar(arguments)); }
+HValue GetVCalEntryURL(const HArgs& arguments) {
+  return GetVCalEntryQuery(ReadCalendar(arguments));
+}
 
 HValue OutputVCalendarValues(const HArgs& arguments) {
   const std::optional<HVCalendarEvent> event = ReadCalendar(arguments).GetValues();

@@ -34,7 +34,8 @@ HValue GetSmartViewField(const HArgs& arguments) {
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetPrivateMessages", [](const HArgs&) { return Refreshed(GetSmartPrivateMessages()); }},
     {"GetPublicMessages", [](const HArgs&) { return Refreshed(GetSmartPublicMessages()); }},
-    {"GetNotifiedMail", [](const HArgs&) { return Refreshed(GetPageState<HPersonalNotifiedMail>()); }},
+    {"GetNotifiedMail",
+     [](const HArgs&) { return Refreshed(GetPageState<HPersonalNotifiedMail>()); }},
     {"ReuseFile", ReuseFile},
     {"SetSmartViewField", SetSmartViewField},
     {"GetSmartViewField", GetSmartViewField},

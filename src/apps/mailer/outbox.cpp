@@ -36,7 +36,7 @@ struct Outbox {
 bool IsSilence(const SendFailure& failure) {
   const MailError error = failure.error;
   return error == kMailNetworkFailure || error == kMailUnknownHost || error == kPop3NoReply ||
- (error == kSmtpRefused && failure.reply.IsEmpty());
+         (error == kSmtpRefused && failure.reply.IsEmpty());
 }
 
 // One round of sending, which learns about the servers as it goes.

@@ -1,0 +1,87 @@
+"""Mail among the sample company's people, through its own mail servers."""
+
+import email.message
+import email.utils
+import os
+import smtplib
+import unittest
+
+import sites
+from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest, free_port, wait_for
+
+PAGE = b"<script>localStorage.ran = 1</script>"
+DRAWING = bytes(range(256))
+
+
+class MailTest(BrowserTest):
+    def setUp(self):
+        pop3_port, self.smtp_port = free_port(), free_port()
+        os.environ.update(DEMO_POP3_PORT=str(pop3_port), DEMO_SMTP_PORT=str(self.smtp_port))
+        self.start(sites.SOURCE / "tools/serve-mail", str(pop3_port), str(self.smtp_port))
+        super().setUp()
+        wait_for(pop3_port)
+
+    def deliver(self, subject):
+        mail = email.message.EmailMessage()
+        mail["From"], mail["To"], mail["Subject"] = "田中 健 <ken@aoba.example>", "taro@aoba.example", subject
+        mail["Date"] = email.utils.formatdate()
+        mail.set_content("案内をご確認ください。")
+        mail.add_alternative(PAGE.decode(), subtype="html")
+        mail.add_attachment(PAGE, "text", "html", filename="案内.html")
+        with smtplib.SMTP("127.0.0.1", self.smtp_port) as server:
+            server.send_message(mail)
+
+    def receive(self, account, subject):
+        phone = sites.Phone(self.site).log_in(account)
+        phone.open("mail/top")
+        self.assertIn("1件受信しました", phone.submit("Receive").text)
+        phone.follow("受信箱")
+        phone.follow(subject)
+        return phone
+
+    def receive_read_reply_delete_and_restore(self, model):
+        self.deliver("展示会の案内")
+        phone = self.take_phone(model, "taro")
+        phone.take_picture("start")
+        phone.follow("サーバーに未受信のメール")
+        phone.press("Receive")
+        self.assertShows(phone, "1件受信しました")
+        phone.open("i")
+        phone.follow("展示会の案内")
+        self.assertShows(phone, "案内をご確認ください。")
+        self.assertTrue(phone.fits_screen())
+        self.assertEqual(phone.download("案内.html"), ("案内.html", PAGE))
+        self.assertIsNone(phone.run("return localStorage.ran"))
+
+        phone.follow("返信")
+        phone.type(Data="図面を送ります。")
+        phone.attach("File", "図面.bin", DRAWING)
+        phone.press("Attach")
+        self.assertTrue(phone.fits_screen())
+        phone.press("Send")
+        self.assertShows(phone, "メールを送信しました")
+        ken = self.receive("ken", "Re: 展示会の案内")
+        self.assertIn("図面を送ります。", ken.page.text)
+        self.assertEqual(ken.follow("図面.bin").body, DRAWING)
+
+        phone.press("Delete")
+        self.assertNotIn("展示会の案内", phone.text())
+        phone.open("mail/folder&FID=Trash")
+        phone.follow("展示会の案内")
+        phone.press("ごみ箱から戻す")
+        self.assertNotIn("展示会の案内", phone.text())
+        phone.open("mail/folder&FID=Inbox")
+        self.assertShows(phone, "展示会の案内")
+        phone.open("notify/history")
+        phone.follow("展示会の案内")
+        self.assertShows(phone, "案内をご確認ください。")
+
+    def test_on_a_smartphone(self):
+        self.receive_read_reply_delete_and_restore(SMARTPHONE)
+
+    def test_on_a_feature_phone(self):
+        self.receive_read_reply_delete_and_restore(FEATURE_PHONE)
+
+
+if __name__ == "__main__":
+    unittest.main()

@@ -1,0 +1,306 @@
+#include "apps/mail/mailbox/filters.h"
+#include "apps/mail/mailbox/news.h"
+#include "apps/mail/mailbox/subscriptions.h"
+#include "apps/mail/sending/attachments.h"
+#include "apps/mail/sending/mail_text.h"
+#include "apps/notify/history/histories.h"
+#include "foundation/text/text_checks.h"
+#include "mail_site.h"
+#include "objectdb/stores/database.h"
+#include "support/phone.h"
+
+namespace {
+
+using ReadingMail = MailSite;
+
+HMail& GetMail(uint32_t id) { return RequireClass<HMail>(GetElement(id)); }
+
+std::vector<std::string> ListAttachments(HMail& mail, const HArgs& arguments = {}) {
+  std::vector<std::string> names;
+  HObject* parts = mail.CallMethod("GetAllAttachmentParts", arguments).GetObject();
+  for (HListWalk walk(AsCollection(parts)); HObject* part = walk.Next();) {
+    names.push_back(Text(*part, "MultipartPath") + " " + Text(*part, "Name"));
+  }
+  return names;
+}
+
+TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
+  const std::string plain = TextPart("plain", "plain");
+  const std::string html = TextPart("html", "<p>html</p>");
+  const std::string both = Multipart("alternative", {plain, html});
+  std::string deep = plain;
+  for (int level = 0; level < 12; ++level) deep = Multipart("mixed", {deep});
+  const struct {
+    std::string source;
+    const char* text;
+    const char* html;
+    std::vector<std::string> attachments;
+  } cases[] = {
+      {"Subject: x\r\n\r\nbare\r\n", "bare", "", {}},
+      {html, "html", "<p>html</p>", {}},
+      {both, "plain", "<p>html</p>", {}},
+      {Multipart("mixed", {both, FilePart("a b.pdf", "1")}),
+       "plain",
+       "<p>html</p>",
+       {".1 a_b.pdf"}},
+      {Multipart("mixed", {plain, FilePart("b.txt", "2", "text/plain")}),
+       "plain",
+       "",
+       {".1 b.txt"}},
+      {Multipart("mixed", {plain, plain}), "plainplain", "", {}},
+      {Multipart("mixed", {plain, both}), "plain", "", {".1.0 notitle", ".1.1 notitle"}},
+      {Multipart("mixed", {plain, "Content-Type: message/rfc822\r\n\r\n" + plain}),
+       "plain",
+       "",
+       {".1 notitle.eml"}},
+      {Multipart("mixed", {plain, FilePart("c", "3", "text/csv; name=multipart.csv")}),
+       "plain",
+       "",
+       {".1 c"}},
+      {deep, "", "", {".0.0.0.0.0.0.0.0.0.0.0 notitle"}},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.source);
+    const uint32_t id = Store(each.source);
+    Do([&] {
+      EXPECT_EQ(TrimmedView(Text(GetMail(id), "Data")), each.text);
+      EXPECT_EQ(Text(GetMail(id), "HtmlData"), each.html);
+      EXPECT_EQ(ListAttachments(GetMail(id)), each.attachments);
+    });
+  }
+}
+
+TEST_F(ReadingMail, PartsTellWhatTheyAreAndAreFoundByTheirPath) {
+  const std::string picture("\xFF\xD8\x00\xA4\xA2", 5);
+  const uint32_t id = Store(Multipart(
+      "mixed",
+      {TextPart("plain", "あ"),
+       Multipart("related", {"Content-ID: <p1>\r\nContent-Disposition: INLINE; filename=p.jpg\r\n" +
+                             FilePart("ignored", picture, "IMAGE/JPEG; x=y")})}));
+  Do([&] {
+    HMail& mail = GetMail(id);
+    HObject& part = *mail.CallMethod("GetPartFromPath", {"1..0"}).GetObject();
+    for (const auto& [name, value] : {std::pair{"Type", "image/jpeg"},
+                                      {"MIMEType", "IMAGE/JPEG"},
+                                      {"SubType", "JPEG"},
+                                      {"ParentType", "multipart/related"},
+                                      {"ContentId", "p1"},
+                                      {"IsInline", "1"},
+                                      {"Size", "5"},
+                                      {"TextData", ""}}) {
+      EXPECT_EQ(Text(part, name), value) << name;
+    }
+    EXPECT_EQ(mail.GetByOID(1), &part);
+    EXPECT_EQ(Text(*mail.GetByOID(0), "TextData"), "あ");
+    EXPECT_EQ(mail.FindPartByPath(".1.0")->GetBytes(), picture);
+    EXPECT_EQ(mail.FindPartByPath(""), &mail);
+    for (const char* path : {".2", ".x", ".-1", ".0.0", ".99999999999"}) {
+      EXPECT_EQ(mail.FindPartByPath(path), nullptr) << path;
+    }
+    EXPECT_THAT(ListAttachments(mail, {1}), IsEmpty());
+    EXPECT_THAT(ListAttachments(mail, {0, 0}), ElementsAre(".0 notitle", ".1.0 p.jpg"));
+  });
+}
+
+TEST_F(ReadingMail, ItsTextIsKeptOnceReadAndCanBeReadInAnotherCharset) {
+  const uint32_t id =
+      Store("Content-Type: text/plain; charset=\"Shift_JIS\"\r\n\r\n\xA4\xA2\xA4\xA4\r\n");
+  const auto reload = [&](const char* charset) {
+    Do([&] { GetMail(id).CallMethod("Reload", {charset}); });
+    return Read(id, "Data") + " " + Read(id, "CharSet");
+  };
+  EXPECT_EQ(reload("EUC-JP"), "あい EUC-JP");
+  EXPECT_EQ(reload(""), "あい EUC-JP");
+  reload("x-unknown");
+  EXPECT_EQ(Read(id, "ConvertFailure"), "1");
+  EXPECT_EQ(reload("-"), "､｢､､ Shift_JIS");
+  EXPECT_EQ(Read(id, "ConvertFailure"), "");
+  RemoveFile(site.GetPath() + Files() + "/" + std::to_string(id));
+  EXPECT_EQ(reload("EUC-JP"), "､｢､､ ");
+}
+
+TEST_F(ReadingMail, OlderMailHoldsItsSourceInTheStore) {
+  const uint32_t id = Do([] {
+    HTarget& mail = NewElement(mail::kReceivedMail, kMailEpoch);
+    auto* source = mail.GetDatabase()->NewObject<HMailSource>();
+    source->GetEntity().Load("Reply-To: desk@example.jp\r\n\r\nolder");
+    mail.SetObject("Source", source);
+    return mail.GetOID();
+  });
+  EXPECT_EQ(Read(id, "Data"), "older");
+  EXPECT_EQ(Read(id, "ReplyTo"), "desk@example.jp");
+}
+
+TEST_F(ReadingMail, AnAnswerBeginsWithWhatTheMailTells) {
+  const uint32_t id = Store(MakeMail(
+      "RE:x", 0,
+      "From: Ken <ken@example.jp>\r\nTo: taro@example.jp,\r\n =?UTF-8?B?5bGx55SwLCDoirE=?= "
+      "<hana@example.jp>\r\nCc: jiro@example.jp\r\n",
+      "one\r\ntwo\r\n"));
+  EXPECT_EQ(ErrorIn([&] { Text(GetMail(id), "ReplyCc"); }), 501);
+  Do([] { AddAccount(1, 1); });
+  for (const auto& [name, value] :
+       {std::pair{"ReplyCc", "\"山田, 花\" <hana@example.jp>, jiro@example.jp"},
+        {"ReplyTo", "Ken <ken@example.jp>"},
+        {"ReplySubject", "Re: RE:x"},
+        {"ForwardSubject", "Fwd: RE:x"},
+        {"ReplyContents", "> one\r\n> two"},
+        {"FromName", "Ken"},
+        {"FromMail", "ken@example.jp"},
+        {"SizeKB", "1"}}) {
+    EXPECT_EQ(Read(id, name), value) << name;
+  }
+  EXPECT_EQ(Read(Store("Subject: rE: y\r\n\r\n"), "ReplySubject"), "rE: y");
+
+  const uint32_t html = Store("Subject: <b>\r\n" + TextPart("html", "hi<script>x()</script>"));
+  const mail::MailText quote = Do([&] { return BuildQuote(GetMail(html)); });
+  EXPECT_TRUE(quote.is_html);
+  EXPECT_THAT(quote.text.GetText(), AllOf(HasSubstr("Subject: &lt;b&gt;<br>\r\n"),
+                                          HasSubstr(" +09:00"), Not(HasSubstr("x()"))));
+}
+
+TEST_F(ReadingMail, AnAttachedMailLeavesNoFileWhenTheStoreIsOnlyRead) {
+  const uint32_t id =
+      Store(Multipart("mixed", {TextPart("plain", "see"),
+                                FilePart("in.eml", MakeMail("inner"), "message/rfc822")}));
+  const auto open = [&] {
+    EXPECT_EQ(GetIncludedMail(id, ".0"), nullptr);
+    HMail& inner = *GetIncludedMail(id, ".1");
+    EXPECT_EQ(Text(inner, "Subject") + " " + Text(inner, "Data"), "inner text");
+    EXPECT_EQ(GetElement(inner.GetOID()), nullptr);
+  };
+  const auto before = site.ListFiles(Files());
+  site.Get("taro", open);
+  EXPECT_EQ(site.ListFiles(Files()), before);
+  Do(open);
+  EXPECT_EQ(site.ListFiles(Files()).size(), before.size() + 1);
+  Do(ClearIncludedMails);
+  EXPECT_EQ(site.ListFiles(Files()), before);
+}
+
+TEST_F(ReadingMail, UnreadMailOfSubscribedFoldersIsNewsUntilItIsOpened) {
+  const uint32_t older = Store(MakeMail("older", 1));
+  const uint32_t newer = Store(MakeMail("newer", 2));
+  const uint32_t filed = Store(MakeMail("filed", 3));
+  const uint32_t folder = Do([&] {
+    const uint32_t id = CreateFolder("own", "", 0);
+    MoveElements({&filed, 1}, id);
+    return id;
+  });
+  const auto list_news = [&] {
+    return site.Get("taro", [] {
+      std::vector<uint32_t> ids;
+      HPersonalNotifiedMail news;
+      for (HListWalk walk(&news); HObject* mail = walk.Next();) ids.push_back(mail->GetOID());
+      return ids;
+    });
+  };
+  const auto open = [&](uint32_t id) {
+    return Do([&] {
+      HObject* entry = AddNoticeHistory("Mail", {id});
+      MarkRead(id);
+      return entry ? Text(*entry, "HistoryCreator") + ": " + Text(*entry, "HistoryData") : "";
+    });
+  };
+  EXPECT_THAT(list_news(), ElementsAre(filed, newer, older));
+  Do([&] { SetSubscribed(GetFolder(folder), false); });
+  EXPECT_EQ(open(newer), "Ken: text");
+  EXPECT_THAT(list_news(), ElementsAre(older));
+  EXPECT_EQ(open(newer), "");
+  EXPECT_EQ(open(filed), "");
+}
+
+std::vector<std::string> ListHostileMails() {
+  std::string deep = "x";
+  for (int level = 0; level < 60; ++level) deep = Multipart("mixed", {deep});
+  const std::string script = "<script>alert(1)</script>";
+  std::string crowd;
+  for (int i = 0; i < 3000; ++i) crowd += "someone" + std::to_string(i) + "@example.jp,\r\n ";
+  return {
+      "no header at all",
+      "\r\n\r\n",
+      std::string("Subject: a\0b\r\nFrom: \0\r\n\r\n\0\0text", 30),
+      "Subject: \xFF\xFE\x1B$B\r\nFrom: \"open <\xE3\x81\r\nTo: (((<<<\r\nDate: "
+      "\xFF\r\n\r\n\xFF\xC0",
+      "Subject: =?x?B?====?= =?UTF-8?Q?=0D=0ABcc:_x?= =?UTF-8?B?\r\nDate: 31 Feb 9999 "
+      "99:99\r\n\r\nx",
+      "Date: Thu, 01 Jan 1970 00:00:00 +0000\r\nSubject: first second\r\n\r\nx",
+      "Subject: " + script + "\r\nFrom: " + script + "\r\nTo: " + script + "\r\n" +
+          TextPart("html", script),
+      "Subject: " + std::string(600'000, 's') + "\r\nFrom: " + std::string(600'000, 'f') +
+          "\r\n\r\nx",
+      "To: " + crowd + "\r\nCc: " + crowd + "\r\n\r\n" + std::string(300'000, 'x'),
+      "Folder: x\r\nRead: 1\r\nPrefix: ../..\r\nReceived: a\r\nReceived: b\r\n\r\nx",
+      "Content-Type: multipart/mixed\r\n\r\nno boundary",
+      "Content-Type: multipart/mixed; boundary=b\r\n\r\n--b\r\nContent-Type: "
+      "text/plain\r\n\r\nopen",
+      "Content-Type: text/plain; charset=\"../../none\"\r\nContent-Transfer-Encoding: "
+      "base64\r\n\r\n*=*",
+      FilePart("bare.pdf", "%PDF"),
+      deep,
+      Multipart("mixed", std::vector<std::string>(900, FilePart("many", "x"))),
+      Multipart("mixed",
+                {FilePart("../../../x.html", script, "text/html"),
+                 FilePart("=?UTF-8?Q?a=0D=0ASet-Cookie:_x=3D1?=", "x"),
+                 FilePart("c.vcf", "BEGIN:VCARD\r\nN:" + script, "text/x-vcard"),
+                 FilePart("e.vcs", "BEGIN:VCALENDAR\r\nDTSTART:" + script, "text/calendar"),
+                 FilePart("m.eml", "", "message/rfc822")}),
+  };
+}
+
+// The targets of a page's links to a page of mail.
+std::vector<std::string> ListLinks(const Answer& answer, const std::string& page) {
+  std::vector<std::string> links;
+  for (size_t at = 0; (at = answer.page.find("p=mail/" + page + "&", at)) != std::string::npos;) {
+    HString link = answer.page.substr(at, answer.page.find('"', at) - at);
+    at += link.GetLength();
+    link.Replace("&amp;", "&");
+    links.emplace_back(link.View());
+  }
+  return links;
+}
+
+TEST_F(ReadingMail, BrokenAndHostileMailIsStoredListedAndShown) {
+  const std::vector<std::string> sources = ListHostileMails();
+  Do([] {
+    AddAccount(1, 1);
+    StoreSystemSpamFilter(
+        Form("ConditionCount=4&Type0=Folder&Type1=Read&Type2=Prefix&Type3=Received"));
+  });
+  for (const std::string& source : sources) Store(source);
+  ASSERT_EQ(Subjects("Inbox").size(), sources.size());
+  EXPECT_EQ(Do([] { return GetInbox().GetProperty("UnreadCount").GetLong(); }),
+            std::ssize(sources));
+
+  Phone phone(site);
+  phone.LogIn("taro");
+  const auto show = [&](const std::string& query) {
+    const Answer answer = phone.Get(query);
+    EXPECT_EQ(answer.error, 0) << query;
+    EXPECT_FALSE(answer.Shows("<script")) << query;
+    return answer;
+  };
+  const std::vector<std::string> mails = ListLinks(show("p=mail/folder"), "read");
+  ASSERT_EQ(mails.size(), sources.size());
+  show("p=mail/search&Words=x");
+  for (const std::string& link : mails) {
+    const Answer page = show(link);
+    for (const char* next : {"write", "attached"}) {
+      for (const std::string& each : ListLinks(page, next)) {
+        if (each.find("forward") == each.npos) show(each);
+      }
+    }
+    std::vector<std::string> files = ListLinks(page, "part");
+    files.resize(std::min<size_t>(files.size(), 5));
+    for (const std::string& each : files) {
+      const Answer file = phone.Get(each);
+      EXPECT_THAT(file.GetHead("Content-Disposition"),
+                  testing::StartsWith(
+                      file.GetHead("Content-Type") == "application/pdf" ? "" : "attachment"))
+          << each;
+      EXPECT_THAT(file.GetHead("Set-Cookie"), Not(HasSubstr("x=1")));
+    }
+  }
+}
+
+}  // namespace

@@ -1,0 +1,306 @@
+#include "apps/mail/mailbox/filters.h"
+#include "apps/mail/mailbox/trash.h"
+#include "apps/mail/receiving/auto_receive.h"
+#include "apps/mail/receiving/download.h"
+#include "apps/mail/receiving/new_mail_check.h"
+#include "apps/mail/receiving/oversize_mails.h"
+#include "apps/mail/receiving/receive_run.h"
+#include "mail_site.h"
+#include "support/mail_servers.h"
+#include "support/phone.h"
+#include "support/processes.h"
+
+namespace {
+
+class ReceivingMail : public MailSite {
+ protected:
+  ReceivingMail() {
+    account = Do([&] { return GetInbox(), AddAccount(servers.pop3, servers.sink).GetOID(); });
+  }
+
+  void Deliver(const std::string& subject, size_t body_size = 1, const char* fields = "") {
+    ++count;
+    std::string body;
+    while (body.size() < body_size) body += std::string(62, 'x') + "\r\n";
+    servers.Deliver(
+        std::to_string(1000 + count),
+        MakeMail(subject, count, std::string("From: ken@example.jp\r\n") + fields, body));
+  }
+  void Leave(const std::string& form) const {
+    Do([&] { SetLeave(GetLoginMailAccount(account), Form(form)); });
+  }
+  int CountOnServer() const {
+    int found = 0;
+    for (const char* folder : {"mail/hanako/new", "mail/hanako/cur"}) {
+      for (const auto& file : std::filesystem::directory_iterator(servers.directory / folder)) {
+        found += file.path().filename() != ".keep";
+      }
+    }
+    return found;
+  }
+  std::vector<std::string> ListOversize() const {
+    return Do([] {
+      std::vector<std::string> subjects;
+      HListWalk walk(AsCollection(GetPersonalMail().GetObject("ErrMails")));
+      while (HObject* entry = walk.Next()) subjects.push_back(Text(*entry, "Subject"));
+      return subjects;
+    });
+  }
+  int32_t Check(mail::CheckWhen when = mail::CheckWhen::kNow) const {
+    return Do([&] { return CheckNewMails(when, 0); });
+  }
+
+  MailServers servers;
+  uint32_t account = 0;
+  int32_t count = 0;
+};
+
+TEST_F(ReceivingMail, WhatIsLeftOnTheServerComesOnceAndGoesAfterItsDays) {
+  Leave("Leave=1&LeaveSpan=3");
+  Deliver("first");
+  Command("Receive");
+  // It must be known by its id there, not as a duplicate.
+  Do([] { DeleteElementPermanently(HMapWalk(mail::FindElements()).Next()->GetOID()); });
+  site.PassTime(2 * kOneDay);
+  Deliver("second");
+  EXPECT_EQ(Check(), 1);
+  Command("Receive");
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("second"));
+  EXPECT_EQ(CountOnServer(), 2);
+  EXPECT_EQ(NewMails(), 0);
+
+  site.PassTime(2 * kOneDay);
+  Command("Receive");
+  EXPECT_EQ(CountOnServer(), 1);
+
+  Leave("Leave=0");
+  Deliver("third");
+  Command("Receive");
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("second", "third"));
+  EXPECT_EQ(CountOnServer(), 0);
+  EXPECT_EQ(Do([&] { return AsVector(GetAccountState(account).GetObject("UIDs"))->GetCount(); }),
+            0);
+}
+
+TEST_F(ReceivingMail, ARunKeepsToItsBudgetAndListsWhatIsTooLarge) {
+  Do([] { SetMailLimit("recv", 100); });
+  Deliver("huge", 150 << 10);
+  Deliver("sixty", 60 << 10);
+  Deliver("fifty", 50 << 10);
+  Deliver("giant", 160 << 10);
+  Command("Receive");
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("sixty"));
+  EXPECT_EQ(NewMails(), 3);
+  Command("Receive");
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("sixty", "fifty"));
+  EXPECT_THAT(ListOversize(), ElementsAre("huge", "giant"));
+
+  Do([] {
+    const uint32_t id = AsCollection(GetPersonalMail().GetObject("ErrMails"))->GetHead()->GetOID();
+    DeleteErrorMails({&id, 1});
+  });
+  EXPECT_THAT(ListOversize(), ElementsAre("giant"));
+  EXPECT_EQ(CountOnServer(), 1);
+  EXPECT_EQ(NewMails(), 1);
+
+  Do([] { SetMailLimit("recv", 0); });
+  Command("Receive");
+  EXPECT_THAT(ListOversize(), IsEmpty());
+  EXPECT_EQ(Subjects("Inbox").size(), 3u);
+}
+
+TEST_F(ReceivingMail, ARunTakesAHundredMailsAndThoseThatWaitInFilesFirst) {
+  for (int i = 0; i < 120; ++i) {
+    site.Write(Files() + "/mail/7-" + std::to_string(i),
+               i == 0 ? "" : MakeMail("w", i == 1 ? 2 : i));
+  }
+  for (int i = 0; i < 90; ++i) Deliver("m");
+  EXPECT_EQ(Check(), 210);
+  for (const auto& [waiting, on_server] : {std::pair{20, 90}, {10, 10}, {0, 0}}) {
+    Command("Receive");
+    EXPECT_EQ(NewMails(), waiting);
+    EXPECT_EQ(CountOnServer(), on_server);
+  }
+  EXPECT_EQ(Subjects("Inbox").size(), 208u);  // one file was empty, and one a duplicate
+  EXPECT_THAT(site.ListFiles(Files() + "/mail"), IsEmpty());
+}
+
+TEST_F(ReceivingMail, WhenASecondAccountFailsTheMailOfTheFirstStaysAndIsForwarded) {
+  Do([&] {
+    AddAccount(servers.pop3, servers.sink, "wrong").SetProperty("Mail", "second@example.jp");
+    AddAutoForwardRule(Form(
+        "ConditionCount=1&Type0=Subject&Text0=a&Expr0=CO&addressCount=1&address0=b@example.jp"));
+  });
+  Deliver("a");
+  HValue address, reply;
+  const auto receive = [&] {
+    const int32_t error = ErrorOf(mail::ReceiveAndForward);
+    address = Form().GetValue("MailAddress");
+    reply = Form().GetValue("ReplyString");
+    throw HServerException(error);
+  };
+  EXPECT_EQ(ErrorIn(receive), 11102);
+  EXPECT_EQ(address, HValue("second@example.jp"));
+  EXPECT_THAT(reply.GetString().GetText(), HasSubstr("-ERR"));
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("a"));
+  EXPECT_THAT(Subjects("Sent"), ElementsAre("Fwd: a"));
+}
+
+TEST_F(ReceivingMail, EachObstacleHasItsErrorAndLeavesTheMailOnTheServer) {
+  Deliver("a");
+  Store(MakeMail("stored", 0, "", std::string(1 << 20, 'x')));
+  const auto server = [&]() -> HObject& { return *GetMailServers().GetHead(); };
+  const auto error_with = [&](const std::function<void()>& obstacle,
+                              const std::function<void()>& undo) {
+    Do(obstacle);
+    const int32_t error = ErrorOf([&] { Command("Receive"); });
+    Do(undo);
+    return error;
+  };
+  const auto with_setting = [&](const char* key) {
+    return error_with([&] { site.Configure("UpperLimit", key, 1); },
+                      [&] { site.Configure("UpperLimit", key, 9); });
+  };
+  const auto with_server = [&](const char* key, const HValue& value) {
+    const HValue usual = Do([&] { return server().GetProperty(key); });
+    return error_with([&] { server().SetProperty(key, value); },
+                      [&] { server().SetProperty(key, usual); });
+  };
+  EXPECT_EQ(ErrorOf([&] { site.Get("taro", mail::ReceiveAndForward); }), 403);
+  EXPECT_EQ(ErrorOf([&] { site.Post("", mail::ReceiveAndForward); }), 10102);
+  EXPECT_EQ(with_server("POP3", ""), 11101);
+  EXPECT_EQ(with_server("POP3Port", 1), 1102);
+  EXPECT_EQ(error_with([] { SetMailLimit("all", 1); }, [] { SetMailLimit("all", 0); }), 14706);
+  EXPECT_EQ(with_setting("MailCount"), 14714);
+  Leave("Leave=1&LeaveSpan=1");
+  EXPECT_EQ(with_setting("ServerMailCount"), 14715);
+  const HFile lock = Do([] { return LockReceive(0); });
+  EXPECT_EQ(ErrorOf([&] { Check(); }), 11301);
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("stored"));
+  EXPECT_EQ(CountOnServer(), 1);
+}
+
+TEST_F(ReceivingMail, KilledAnywhereTheNextRunHasEveryMailOnceWithItsSource) {
+  for (const char* leave : {"Leave=0", "Leave=1&LeaveSpan=9"}) {
+    Leave(leave);
+    for (const KillPoint point : {KillPoint::kBeforeCommit, KillPoint::kBeforeFileSteps}) {
+      int nth = 0;
+      for (bool was_killed = true; was_killed;) {
+        SCOPED_TRACE(std::string(leave) + " at " + std::to_string(++nth));
+        Deliver("a");
+        Deliver("b");
+        was_killed = RunAndKill(point, nth, [&] { Command("Receive"); });
+        Command("Receive");
+        Do([&] {
+          ASSERT_EQ(std::ssize(ListSubjects(GetInbox())), count);
+          for (HMapWalk walk(mail::FindElements()); HObject* mail = walk.Next();) {
+            EXPECT_TRUE(RequireClass<HMail>(mail).GetEntity());
+          }
+        });
+        EXPECT_THAT(site.ListFiles(Files() + "/mail"), IsEmpty());
+      }
+      EXPECT_GT(nth, 1);
+    }
+  }
+}
+
+TEST_F(ReceivingMail, NotificationMailsGoToTheirReaderInsteadOfTheInbox) {
+  struct Reader : mail::NotificationReader {
+    bool Take(std::string_view header, std::string_view body, int32_t) override {
+      return header.find("X-Event") != header.npos && body.size() == 512;
+    }
+  };
+  Deliver("plain");
+  Deliver("event", 600, "X-Event: 1\r\n");
+  Do([] {
+    HMailReceiveContext context(mailer::Strictness::kStrict);
+    HMailReceiveTotals totals;
+    context.notification_reader = std::make_unique<Reader>();
+    SetNotifyMailLastID(10);
+    for (const HString& file : mail::DownloadMessages(context.accounts.at(0), {}, totals).files) {
+      StoreReceivedMail(context, totals, file);
+    }
+    EXPECT_EQ(totals.notifications, 1);
+  });
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("plain"));
+  EXPECT_THAT(site.Read("xn5/file/NotifyMail/" + std::to_string(user_id) + "/1"),
+              HasSubstr("X-Event"));
+}
+
+TEST_F(ReceivingMail, TheFirstPageAfterALogInCountsAndFetchesNothing) {
+  Deliver("a");
+  Deliver("b");
+  Phone phone(site);
+  EXPECT_TRUE(phone.LogIn("taro").Shows("2件"));
+  Deliver("c");
+  EXPECT_TRUE(phone.Get("p=i").Shows("2件"));
+  EXPECT_THAT(Subjects("Inbox"), IsEmpty());
+}
+
+TEST_F(ReceivingMail, PeriodicChecksKeepTheirIntervalAfterAServerHasAnswered) {
+  const auto check_if_due = [&] { return Check(mail::CheckWhen::kWhenDue); };
+  const auto set_password = [&](const char* password) {
+    Do([&] { GetLoginMailAccount(account).SetProperty("_Password", password); });
+  };
+  Deliver("a");
+  EXPECT_EQ(check_if_due(), 0);
+  Do([] { SetPersonalSettings({.mail_check = true, .mail_check_interval = 5}); });
+  set_password("wrong");
+  EXPECT_EQ(check_if_due(), 0);
+  set_password("himitsu");
+  EXPECT_EQ(check_if_due(), 1);
+  Deliver("b");
+  site.PassTime(600);
+  EXPECT_EQ(check_if_due(), 1);
+  site.PassTime(1);
+  EXPECT_EQ(check_if_due(), 2);
+}
+
+TEST_F(ReceivingMail, TheJobServesEachSlotOnceAndGoesOnAfterAFailure) {
+  const auto run_job = [&] {
+    RunProgram({"env", "X_TARVEX_PLEXON_USER_DIR=" + site.GetPath(),
+                platform::ProgramDirectory() + "/../mobigate", "-x", "mail", "p=dynamic/mail"});
+  };
+  const auto count_hers = [&] {
+    return site.Post("hanako", [] { return ListSubjects(GetInbox()).size(); });
+  };
+  Do([&] { GetMailServers().GetHead()->SetProperty("POP3Port", 1); });
+  site.Post("hanako", [&] { GetInbox(), AddAccount(servers.pop3, servers.sink); });
+  site.SetTime({2024, 5, 1, 9, 5});
+  Deliver("a");
+  run_job();
+  EXPECT_EQ(count_hers(), 0u);
+  Do([] { mail::EnableAutoReceive(true); });
+  run_job();
+  EXPECT_EQ(count_hers(), 1u);
+  EXPECT_THAT(site.Read("errorlog.txt"),
+              HasSubstr("AutoReceive Error: UID=" + std::to_string(user_id) + ", ErrorCode=1102"));
+  Deliver("b");
+  for (const auto& [minute, stored] : {std::pair{28, 1u}, {30, 2u}}) {
+    site.SetTime({2024, 5, 1, 9, minute});
+    run_job();
+    EXPECT_EQ(count_hers(), stored) << minute;
+  }
+}
+
+TEST_F(MailSite, SlotsOfAutomaticReceivingBeginAtTheInstallationsOwnMinute) {
+  site.Configure("AutoReceive", "Interval", 5);
+  site.SetTime({2024, 5, 2, 0, 3});
+  site.Write("xn5/data/mail/autoReceive", "abc");
+  Do([] {
+    EXPECT_EQ(GetAutoReceiveSettings().interval, 10);
+    EXPECT_EQ(GetAutoReceiveSlot(7, 10), HDateTime(2024, 5, 1, 23, 57).GetTime());
+    HFile file;
+    ASSERT_TRUE(OpenAutoReceiveFile(file));
+    EXPECT_EQ(ReadAutoReceiveTime(file), std::nullopt);
+    WriteAutoReceiveTime(file, 0x34333231);
+  });
+  EXPECT_EQ(site.Read("xn5/data/mail/autoReceive"), "1234");
+  for (const auto& [directory, minute] : {std::pair{"/srv/u123", 3}, {"/srv/", 0}, {"u123", 0}}) {
+    platform::SetEnvironment("X_TARVEX_PLEXON_USER_DIR", directory);
+    EXPECT_EQ(GetAutoReceiveMinute(), minute) << directory;
+  }
+  platform::UnsetEnvironment("X_TARVEX_PLEXON_USER_DIR");
+}
+
+}  // namespace
