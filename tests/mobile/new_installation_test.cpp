@@ -23,7 +23,7 @@ TEST(NewInstallation, UsersSharingAGroupBelongToOne) {
   EXPECT_EQ(site.Run("% for U in Users\n{{ U.Name }}:{{ U.Account }}:{{ U.Smart.Name }} \n% end\n"
                      "% for G in Groups\n{{ G.Name }}\n% end\n"),
             "Taro:taro:taro \nHana:hana:hana \nSales\nHQ\n");
-  EXPECT_EQ(site.Run("{{ System.Modules.Basic }}{{ System.Modules.Mail }}"), "1");
+  EXPECT_EQ(site.Run("{{ System.Modules.Basic }}{{ System.Modules.Mail }}"), "11");
 }
 
 TEST(NewInstallation, AppearsWholeOrNotAtAll) {

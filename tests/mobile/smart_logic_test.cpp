@@ -58,6 +58,7 @@ TEST_F(SmartLogicTest, ForbidsTheListedUsersAndThoseWithoutSettings) {
 
 TEST_F(SmartLogicTest, ModulesNeedTheirMarkerAndTheirSwitch) {
   EXPECT_TRUE(HQXModules::IsModuleAvailable("Basic"));
+  std::filesystem::remove(directory_ / "xn5/module/Mail");
   EXPECT_FALSE(HQXModules::IsModuleAvailable("Mail"));
   SmartLogic::SetSetting("Basic", 0);
   EXPECT_FALSE(HQXModules::IsModuleAvailable("Basic"));

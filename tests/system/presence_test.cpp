@@ -28,14 +28,16 @@ TEST_F(PresenceTest, MarkerFilesChangeWithTheCommitFirstTheRemovals) {
   directory_.Write("Read/2/old", "");
   directory_.Write("Read/kept", "");
   fs::last_write_time(directory_ / "Read/kept", fs::file_time_type{});
+  files.QueueCreate({"Read", 2, "dropped"});
+  files.QueueRemoveDirectory({"Read", 2});
   files.QueueCreate({"Read", 2, "new"});
   files.QueueCreate({"Read", 0, "", "kept"});
   files.QueueRemove({"Read", 1, "old"});
   files.QueueRemove({"Read", 1, "missing"});
-  files.QueueRemoveDirectory({"Read", 2});
   EXPECT_TRUE(Has("Read/1/old") && Has("Read/2/old") && !Has("Read/2/new"));
   files.Commit();
   EXPECT_TRUE(!Has("Read/1/old") && !Has("Read/2/old") && Has("Read/2/new"));
+  EXPECT_FALSE(Has("Read/2/dropped"));
   EXPECT_EQ(fs::last_write_time(directory_ / "Read/kept"), fs::file_time_type{});
 
   // What was done is not done again.
