@@ -134,6 +134,10 @@ bool ConvertTextChunk(const CharsetEncoder* encoder, CByteBuffer* out, int32_t l
   return encoder->CanEncode(taken);
 }
 
+bool CharEqualNoCase(char a, char b) {
+  return IsSameName(std::string_view(&a, 1), std::string_view(&b, 1));
+}
+
 const char* StrStrNoCase(const char* text, const char* pattern) {
   const int position = text && pattern ? FindNoCaseAscii(text, pattern) : -1;
   return position < 0 ? nullptr : text + position;

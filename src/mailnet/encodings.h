@@ -30,6 +30,8 @@ inline const char* MapCharsetToConverterName(const char* name) {
   return CharsetToConverterName(name);
 }
 
+// Whether two bytes are equal but for the case of ASCII letters.
+bool CharEqualNoCase(char a, char b);
 // Where the pattern first occurs in the text, whatever the case of ASCII letters; null for nowhere
 // and for no text.
 const char* StrStrNoCase(const char* text, const char* pattern);

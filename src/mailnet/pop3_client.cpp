@@ -140,7 +140,7 @@ bool CPOP3Client::Command(const HString& command, MailError refusal, const char*
   if (!connection_) return Fail(kMailNoConnection);
   error_ = kMailNoError;
   if (shown) connection_->Trace(CSocketIO::kTraceSent, shown);
-  if (!connection_->WriteCommand(command, !shown)) return Fail(connection_->GetLastError());
+  if (!connection_->WriteData(command, !shown)) return Fail(connection_->GetLastError());
   return TakeReply(connection_->ReadReply(), refusal);
 }
 
@@ -168,7 +168,7 @@ bool CPOP3Client::ReadListing(const char* command,
 }
 
 bool CPOP3Client::ReadText(size_t limit, std::string& text) {
-  const bool complete = connection_->ReadLines(limit, [&](auto line) { text += line; });
+  const bool complete = connection_->ReadMultiLine(limit, [&](auto line) { text += line; });
   connection_->Trace(CSocketIO::kTraceReceived, text);
   return complete || Fail(connection_->GetLastError());
 }
@@ -218,7 +218,7 @@ bool CPOP3Client::Retrieve(int32_t position, HFile& file, CMIMEEntity* entity) {
     if (!in_body && header.size() < kMaxHeader) header += line;
     in_body = in_body || line == "\r\n";
   };
-  const bool complete = connection_->ReadLines(limit, take);
+  const bool complete = connection_->ReadMultiLine(limit, take);
   if (!in_body) block += "\r\n", header += "\r\n";  // a mail that ended with its header
   write_block();
 
@@ -256,7 +256,7 @@ bool CPOP3Client::Quit() {
   if (!connection_) return false;
   const std::unique_ptr<CSocketIO> connection = std::move(connection_);
   if (!connection->IsConnected()) return false;
-  connection->WriteCommand("QUIT\r\n");
+  connection->WriteData("QUIT\r\n");
   connection->ReadReply();
   return true;
 }

@@ -287,7 +287,7 @@ bool CSocketIO::Write(std::string_view data, bool trace) {
   return true;
 }
 
-bool CSocketIO::WriteCommand(std::string_view command, bool trace) {
+bool CSocketIO::WriteData(std::string_view command, bool trace) {
   if (!IsConnected()) return Fail(kMailNotConnected);
   error_ = kMailNoError;
   size_t dropped = 0;
@@ -353,7 +353,7 @@ bool CSocketIO::ReadSmtpReply(bool trace) {
   return error_ == kMailNoError;
 }
 
-bool CSocketIO::ReadLines(size_t limit, const LineTaker& take) {
+bool CSocketIO::ReadMultiLine(size_t limit, const LineTaker& take) {
   bool in_body = false;
   while (true) {
     const size_t length = ReadLine(0, limit, false);

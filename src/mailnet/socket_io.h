@@ -98,7 +98,7 @@ class CSocketIO {
   // Sends everything.
   bool Write(std::string_view data, bool trace = true);
   // The same for a command: what the server said unasked before is dropped.
-  bool WriteCommand(std::string_view command, bool trace = true);
+  bool WriteData(std::string_view command, bool trace = true);
 
   // Collects data and sends it in large pieces, untraced; FlushMessage sends the rest.
   bool AppendMessage(std::string_view data);
@@ -115,7 +115,7 @@ class CSocketIO {
   // dot and CR LF. In the header of a mail NULs become blanks; in its body the dots that protect
   // others are left out. Fails when there are more than `limit` bytes.
   using LineTaker = std::function<void(std::string_view line)>;
-  bool ReadLines(size_t limit, const LineTaker& take);
+  bool ReadMultiLine(size_t limit, const LineTaker& take);
 
   MailError GetLastError() const { return error_; }
 

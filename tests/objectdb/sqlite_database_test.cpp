@@ -279,7 +279,7 @@ TEST_F(SQLiteStore, IsRebuiltObjectByObject) {
   EXPECT_EQ(Ask("b", "SELECT oid FROM xn_main"), "1|2|5|");
   EXPECT_TRUE(store.Reorganize(Path("b")));
   ASSERT_TRUE(store.Open(Path("b"), kWrite));
-  EXPECT_TRUE(store.CheckIntegrity());
+  EXPECT_TRUE(store.IntegrityCheck());
   EXPECT_EQ(store.GetNamedObject("5")->GetProperty("N"), HValue(5));
   EXPECT_EQ(store.GetLastOID(), 5u);
   EXPECT_TRUE(store.Close());

@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "foundation/text/string.h"
+
 struct UBreakIterator;
 struct UText;
 
@@ -10,6 +12,7 @@ struct UText;
 // without a width of their own.
 int StrCodePointWidth(int code_point);
 int StrDisplayWidth(std::string_view text);
+inline int GetDisplayWidth(const HString& text) { return StrDisplayWidth(text.View()); }
 
 // The process's own iterators over the characters that readers see (1) and over the places where a
 // line may break (2), set on the text if there is one. Null when the library fails.

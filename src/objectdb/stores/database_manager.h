@@ -98,6 +98,8 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   // How many members there are, 10 unless set. Their number can only grow: HServerException 101.
   int32_t GetDatabaseMax();
   void SetDatabaseMax(int32_t count);
+  int32_t GetMemberCount() { return GetDatabaseMax(); }
+  void SetMemberCount(int32_t count) { SetDatabaseMax(count); }
 
   // Opens a member for writing and tells its number: the one that this request writes already, else
   // one that has no file yet, else the one that was written least recently among those that are

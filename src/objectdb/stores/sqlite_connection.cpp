@@ -85,7 +85,7 @@ int HSQLiteConnection::EndTransaction(const char* word) {
   return IsInTransaction() ? Execute(word) : SQLITE_OK;
 }
 
-bool HSQLiteConnection::CheckIntegrity() {
+bool HSQLiteConnection::IntegrityCheck() {
   HSQLiteStatement check;
   if (check.Prepare(*this, "PRAGMA integrity_check(1)") != SQLITE_OK) return false;
   return check.Step() == SQLITE_ROW && check.GetText(0) == "ok";

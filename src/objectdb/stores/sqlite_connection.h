@@ -61,7 +61,7 @@ class HSQLiteConnection {
   // Ends the open transaction with "COMMIT" or "ROLLBACK"; without one there is nothing to do.
   int EndTransaction(const char* word);
 
-  bool CheckIntegrity();
+  bool IntegrityCheck();
   // Throws HSQLiteFailure for a code that tells of a failure.
   void Check(int code, const char* step) const;
   // SQLite's text for the last failure.

@@ -449,7 +449,7 @@ bool HSQLiteDatabase::Reorganize(const HString& path, HDatabaseException* error)
     if (IsOpen()) throw HSQLiteFailure(SQLITE_MISUSE, "Database is already open");
     if (!Exists(path)) throw HSQLiteFailure(SQLITE_MISUSE, "Database file is not found");
     file.Check(file.Open(path.GetText(), SQLITE_OPEN_READWRITE), "Failed to open database");
-    if (!file.CheckIntegrity()) throw HSQLiteFailure(SQLITE_CORRUPT, "Integrity check failed");
+    if (!file.IntegrityCheck()) throw HSQLiteFailure(SQLITE_CORRUPT, "Integrity check failed");
     file.Check(file.Execute("VACUUM"), "Failed to compact database");
     return true;
   } catch (const HException& exception) {

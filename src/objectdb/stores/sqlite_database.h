@@ -89,7 +89,7 @@ class HSQLiteDatabase final : public HDatabase {
   // Checks a closed store's file and gives the room of removed objects back to the disk.
   bool Reorganize(const HString& path, HDatabaseException* error = nullptr) override;
   // Whether SQLite finds the open store's file in order.
-  bool CheckIntegrity() { return connection_ && connection_->CheckIntegrity(); }
+  bool IntegrityCheck() { return connection_ && connection_->IntegrityCheck(); }
 
   // Copies the open store, as this request sees it, over the file at `path`. The only way to copy a
   // store that this process has open: opening and closing its file otherwise would release its

@@ -60,7 +60,7 @@ bool HSQLiteDatabase::Convert(HDatabase& source, const HString& source_path, con
     CopyObjects(source, store, callback);
     store.Finish(last_oid);
     source.Close();
-    if (!store.GetConnection().CheckIntegrity())
+    if (!store.GetConnection().IntegrityCheck())
       throw HSQLiteFailure(SQLITE_CORRUPT, "Integrity check failed");
     if (!store.Place(true))
       throw HSQLiteFailure(SQLITE_CANTOPEN, "Failed to remove existing odbx/lmbx database");
