@@ -1,0 +1,61 @@
+"""Two people write to each other and to the board, in real browsers."""
+
+import datetime
+import unittest
+
+from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
+
+
+class MessagesTest(BrowserTest):
+    def look(self, phone, name):
+        self.assertTrue(phone.fits_screen(), name)
+        phone.take_picture(name)
+
+    def send_confirm_and_answer(self, model, name):
+        taro, jiro = self.take_phone(model, "taro"), self.take_phone(model, "jiro")
+        taro.open("folders/index")
+        taro.follow("メッセージを書く")
+        taro.tick("鈴木 次郎")
+        taro.type(Subject="打ち合わせの資料", Data="目を通してください。")
+        taro.tick("閲覧の確認を求める")
+        taro.attach("File", "agenda.txt", b"agenda")
+        taro.press("Attach")
+        self.look(taro, f"{name}-write")
+        taro.press("Send")
+        self.assertShows(taro, "送信しました")
+
+        jiro.open()
+        jiro.follow("打ち合わせの資料")
+        self.assertEqual(jiro.download("agenda.txt"), ("agenda.txt", b"agenda"))
+        self.look(jiro, f"{name}-message")
+        jiro.press("Confirm")
+        jiro.follow("コメントを書く")
+        jiro.type(Data="読みました。")
+        jiro.press("Save")
+
+        taro.follow("打ち合わせの資料")
+        self.assertShows(taro, "読みました。")
+        taro.follow("確認状況")
+        self.assertShows(taro, "1人のうち1人が確認しました")
+        self.look(taro, f"{name}-readers")
+        return taro, jiro
+
+    def test_on_smartphones(self):
+        taro, jiro = self.send_confirm_and_answer(SMARTPHONE, "smartphone")
+        taro.open("board/post")
+        taro.type(Subject="再来年の運動会")
+        for part, text in ("Year", str(datetime.date.today().year + 2)), ("Month", "10"), ("Day", "10"):
+            taro.choose("PublishDate." + part, text)
+        self.look(taro, "smartphone-post")
+        taro.press("Send")
+        self.assertShows(taro, "掲示期間の前です")
+        jiro.open("board/list")
+        self.assertShows(jiro, "懇親会")
+        self.assertFalse(jiro.shows("運動会"))
+
+    def test_on_feature_phones(self):
+        self.send_confirm_and_answer(FEATURE_PHONE, "feature")
+
+
+if __name__ == "__main__":
+    unittest.main()

@@ -1,0 +1,331 @@
+#include <filesystem>
+
+#include "apps/files/shared_file.h"
+#include "apps/messages/attachments.h"
+#include "apps/messages/deletion.h"
+#include "apps/messages/folders/element_flags.h"
+#include "apps/messages/folders/trash.h"
+#include "apps/messages/maintenance.h"
+#include "apps/messages/personal/confirmation.h"
+#include "apps/messages/personal/frozen_copies.h"
+#include "apps/messages/personal/read_status.h"
+#include "apps/messages/personal/receivers.h"
+#include "apps/messages/writing.h"
+#include "post_office.h"
+
+namespace {
+
+using messages::IdsOf;
+
+class Messages : public EitherStore {
+ protected:
+  // Which of the files of the message and its follows he may download.
+  Texts ListReadableFiles(const UserName& user, const MessageAddress& address) const {
+    return site.Get(user, [&] {
+      Texts names;
+      for (HTarget* file : messages::ListThreadFiles(GetMessageFor(address))) {
+        if (CabinetMayReadFile(file->GetOID())) names.push_back(Text(file, "FileName"));
+      }
+      return names;
+    });
+  }
+
+  void SetReceivers(const MessageAddress& address, const Ids& ids) const {
+    site.Post("taro", [&] { ApplyDraftReceivers(CopyOf(address).GetOID(), address, ids); });
+  }
+
+  void Confirm(const UserName& user, const MessageAddress& address) const {
+    Deliver(user);
+    site.Post(user, [&] { ConfirmMessage(CopyOf(address)); });
+  }
+
+  Texts ListReaders(const UserName& user, const MessageAddress& address, const char* sort = "",
+                    bool reverse = false) const {
+    return site.Get(user, [&] {
+      HMessageStatusFileManager& readers = GetMessageReadStatus(address);
+      readers.SetProperty("Sort", sort);
+      readers.SetProperty("Reverse", reverse);
+      Texts rows;
+      for (readers.GetIterator(); readers.HasNext();) {
+        HObject& row = *readers.Next();
+        rows.push_back(Text(messages::FindUser(messages::IdOf(row, "UID")), "Name") +
+                       (row.GetProperty("TimeStamp").IsEmpty() ? "?" : ""));
+      }
+      return rows;
+    });
+  }
+
+  std::string GetMarkerFolder(const MessageAddress& address) const {
+    return "xn5/file/Message/" +
+           (address.IsDistributed() ? "Confirmed/" + std::to_string(address.database) + "/" : "") +
+           std::to_string(address.id) + "/";
+  }
+};
+
+TEST_P(Messages, FilesAreForThoseWhoTakePartNow) {
+  // A field that is named like a user must not open the file to him.
+  const MessageAddress address =
+      Send("taro", {hanako}, "All=100&" + std::to_string(ken) + "=100", "plan.txt");
+  site.Post("hanako", [&] {
+    AddUpload("File", "answer.txt", "content");
+    AddUpload("File", "second.txt", "content");
+    messages::AddFollow(address, Form(""));
+  });
+  EXPECT_THAT(ListReadableFiles("hanako", address), ElementsAre("plan.txt", "answer.txt"));
+  EXPECT_THAT(ListReadableFiles("jiro", address), IsEmpty());
+  EXPECT_THAT(ListReadableFiles("ken", address), IsEmpty());
+
+  SetReceivers(address, {jiro});
+  EXPECT_THAT(ListReadableFiles("hanako", address), IsEmpty());
+  EXPECT_THAT(ListReadableFiles("jiro", address), ElementsAre("plan.txt", "answer.txt"));
+}
+
+TEST_P(Messages, AnEditRemovesOnlyTheMessagesOwnFilesAndAttachesDrafts) {
+  const MessageAddress foreign = Send("jiro", {ken}, "", "foreign.txt");
+  const MessageAddress own = Send("taro", {hanako}, "EditableByReceivers=1", "old.txt");
+  const std::string draft = Upload("hanako", "new.txt", "content");
+  site.Post("hanako", [&] {
+    std::string fields = "Subject=changed&File=" + draft;
+    for (const MessageAddress& address : {foreign, own}) {
+      fields += "&DeleteFileIDs=" + std::to_string(IdsOf(GetMessageFor(address), "FileIDs")[0]);
+    }
+    messages::EditMessage(own, Form(fields));
+  });
+  EXPECT_THAT(ListReadableFiles("taro", own), ElementsAre("new.txt"));
+  EXPECT_THAT(ListReadableFiles("ken", foreign), ElementsAre("foreign.txt"));
+  EXPECT_EQ(Read(own, "EditableByReceivers"), "1");
+  EXPECT_EQ(Read(own, "ContentsModifier"), "hanako");
+  EXPECT_EQ(ErrorOf([&] { Send("hanako", {taro}, "File=" + draft); }), 10302);  // it is used up
+}
+
+TEST_P(Messages, ARefusedMessageLeavesNothing) {
+  site.Post("taro", [] {
+    messages::GetChild(*GetCurrentSystem().GetObject("Config"), "Cabinet")
+        .SetProperty("AttachedFileLimit", 1);
+  });
+  EXPECT_EQ(ErrorOf([&] { Send("taro", {}, "", "a.txt"); }), 14801);
+  EXPECT_EQ(ErrorOf([&] { Send("taro", {9999}, "", "a.txt"); }), 14801);
+  EXPECT_EQ(ErrorOf([&] { Send("taro", {hanako}, "File=9999"); }), 501);
+  EXPECT_EQ(ErrorOf([&] {
+              site.Post("taro", [&] {
+                AddUpload("File", "large.txt", std::string(1025, 'x'));
+                CreatePrivateMessage(Form(""), Ids{hanako});
+              });
+            }),
+            14906);
+  EXPECT_THAT(site.ListFiles("xn5/file"), IsEmpty());
+  EXPECT_THAT(site.ListFiles("xn5/data/notify"), IsEmpty());
+
+  const MessageAddress address = Send("taro", {9999, hanako, hanako}, "");
+  site.Get("taro", [&] { EXPECT_EQ(IdsOf(GetMessageFor(address), "UIDs"), Ids{hanako}); });
+}
+
+TEST_P(Messages, ADroppedReceiverSeesTheMessageAsItWas) {
+  const MessageAddress address =
+      Send("taro", {hanako, jiro, ken}, "Subject=first&UseConfirm=1", "plan.txt");
+  const uint32_t seen = Follow("hanako", address, "early");
+  Confirm("ken", address);
+  SetReceivers(address, {jiro, ken});
+  SetReceivers(address, {jiro});  // within the same second
+  site.PassTime(5);
+  site.Post("taro", [&] { messages::EditMessage(address, Form("Subject=second")); });
+  Follow("jiro", address, "late");
+
+  site.Get("hanako", [&] {
+    HTarget& frozen = *messages::FindVisibleMessage(address, hanako);
+    EXPECT_EQ(Text(&frozen, "Subject"), "first");
+    EXPECT_EQ(messages::IdOf(frozen, "LastFollowID"), seen);
+    EXPECT_EQ(messages::RecordValue(frozen, "FileNames", 1).GetString(), "plan.txt");
+    EXPECT_EQ(messages::RecordValue(frozen, "LastFollowDatas", hanako).GetString(), "early");
+    EXPECT_NE(messages::FindVisibleMessage(address, ken), &frozen);
+  });
+  EXPECT_THAT(ListReaders("hanako", address), ElementsAre("taro?", "hanako", "jiro?", "ken"));
+  EXPECT_THAT(ListReaders("taro", address), ElementsAre("taro?", "jiro"));
+
+  SetReceivers(address, {jiro, hanako, ken});
+  site.Get("taro", [&] {
+    EXPECT_EQ(Text(GetMessageFor(address).GetObject("DeleteMessages"), "Count"), "0");
+  });
+}
+
+TEST_P(Messages, AddingReceiversLeavesThoseAloneWhoHaveDeletedTheMessage) {
+  const MessageAddress address = Send("taro", {hanako, jiro}, "EditableByReceivers=1");
+  for (const char* user : {"taro", "jiro", "hanako"}) Deliver(user);
+  for (const char* user : {"taro", "jiro"}) {
+    site.Post(user, [&] { DeleteFolderElement(CopyOf(address).GetOID()); });
+  }
+  site.Post("hanako", [&] {
+    messages::AddFurtherReceivers(CopyOf(address).GetOID(), address, Ids{jiro, ken});
+    EXPECT_THAT(IdsOf(GetMessageFor(address), "UIDs"), ElementsAre(hanako, ken, jiro));
+    EXPECT_THAT(IdsOf(GetMessageFor(address), "DeleteUIDs"), ElementsAre(taro, jiro));
+  });
+  EXPECT_EQ(ErrorOf([&] { SetReceivers(address, {hanako}); }), 14816);  // through the trash
+}
+
+TEST_P(Messages, ReadersAreMarkersUntilAFollowFoldsThemIn) {
+  const MessageAddress address = Send("taro", {hanako, jiro, ken}, "UseConfirm=1");
+  const std::string folder = GetMarkerFolder(address);
+  Confirm("jiro", address);
+  site.PassTime(60);
+  Confirm("jiro", address);
+  Confirm("ken", address);
+  EXPECT_THAT(site.ListFiles(folder),
+              testing::UnorderedElementsAre(std::to_string(jiro) + ".20240501090000",
+                                            std::to_string(ken) + ".20240501090100"));
+  const Texts by_time{"ken", "jiro", "taro?", "hanako?"};
+  EXPECT_EQ(ListReaders("taro", address, "timestamp"), by_time);
+  EXPECT_THAT(ListReaders("taro", address, "", true), ElementsAre("ken", "jiro", "hanako?", "taro?"));
+
+  for (const char* stray : {"0.20240501090000", "x", "7.2024"}) site.Write(folder + stray, "");
+  Follow("jiro", address, "done");
+  EXPECT_EQ(site.ListFiles(folder).size(), 3u);
+  EXPECT_EQ(Read(address, "ReaderCount"), "2");
+  EXPECT_EQ(ListReaders("taro", address, "TimeStamp"), by_time);
+}
+
+TEST_P(Messages, NoMarkIsLostWhenTheSenderCountsAmongTheReaders) {
+  const MessageAddress address = Send("taro", {hanako, jiro}, "UseConfirm=1");
+  Confirm("taro", address);
+  Follow("hanako", address, "first");
+  site.Write(GetMarkerFolder(address) + std::to_string(jiro), "");  // of the older form
+  Follow("hanako", address, "second");
+  EXPECT_EQ(Read(address, "GetReaderCount"), "3");
+  EXPECT_FALSE(std::filesystem::exists(site.GetPath() + GetMarkerFolder(address)));
+}
+
+TEST_P(Messages, DeletingTheNewestFollowGoesBackToTheChangeBeforeIt) {
+  const MessageAddress address = Send("taro", {hanako, jiro}, "Subject=a");
+  const std::string created = Read(address, "CTime");
+  site.PassTime(10);
+  const uint32_t first = Follow("hanako", address, "first");
+  site.PassTime(10);
+  site.Post("taro", [&] { messages::EditMessage(address, Form("Subject=b")); });
+  site.PassTime(10);
+  const uint32_t second = Follow("jiro", address, "second");
+  Deliver("taro");
+  const auto remove = [&](const char* user, uint32_t id) {
+    return ErrorOf([&] { site.Post(user, [&] { messages::DeleteFollow(address, id); }); });
+  };
+
+  EXPECT_EQ(remove("taro", second), 14809);
+  EXPECT_EQ(remove("jiro", second), 0);
+  EXPECT_EQ(Read(address, "Modifier"), "taro");
+  Deliver("taro");
+  EXPECT_EQ(site.Get("taro", [&] { return Text(&CopyOf(address), "MTime"); }),
+            Read(address, "ContentsMTime"));
+  EXPECT_EQ(remove("hanako", first), 0);
+  EXPECT_EQ(Read(address, "MTime"), created);
+  EXPECT_EQ(Read(address, "Modifier"), "");
+
+  Follow("hanako", address, "third");
+  site.Get("taro", [&] { EXPECT_EQ(Text(GetMessageFor(address).GetObject("LastFollow"), "No"), "3"); });
+  EXPECT_EQ(ErrorOf([&] { Follow("hanako", address, "+%E3%80%80"); }), 14804);
+}
+
+TEST_P(Messages, APurgeDeletesAHundredOldMessagesAtATime) {
+  site.Post("taro", [&] {
+    const auto send = store == Store::kMember ? CreatePrivateMessage : SendStoredMessage;
+    for (int i = 0; i < 103; ++i) send(Form(""), Ids{hanako});
+  });
+  const MessageAddress answered = Send("taro", {hanako}, "");
+  const MessageAddress with_file = Send("taro", {hanako}, "", "old.txt");
+  site.PassTime(100);
+  Follow("hanako", answered, "still alive");
+  const int32_t boundary = site.GetTimeStamp();
+  const auto purge = [&](PurgeMode mode) {
+    const MessagePurge done = site.Post("", [&] { return PurgeOldMessages(boundary, mode); });
+    return std::pair(done.count, done.more);
+  };
+
+  EXPECT_EQ(site.Get("", [&] { return PurgeOldMessages(boundary, PurgeMode::kRemove); }).count, 0);
+  EXPECT_EQ(purge(PurgeMode::kCount), std::pair(1, false));
+  EXPECT_EQ(purge(PurgeMode::kRemove), std::pair(100, true));
+  EXPECT_EQ(purge(PurgeMode::kRemove), std::pair(4, false));
+  EXPECT_EQ(purge(PurgeMode::kCount), std::pair(0, false));
+  EXPECT_EQ(Read(answered, "Creator"), "taro");
+  EXPECT_EQ(Read(with_file, "Creator"), "(no object)");
+  EXPECT_THAT(site.ListFiles("xn5/file"), IsEmpty());
+}
+
+TEST_P(Messages, OlderFollowsGetNumbersAndListsOfFiles) {
+  const MessageAddress address = Send("taro", {hanako}, "");
+  site.Post("hanako", [&] {
+    AddUpload("File", "single.txt", "content");
+    messages::AddFollow(address, Form("Data=a"));
+    messages::AddFollow(address, {HCGIArgs::GetInstance()});
+    HTarget& message = GetMessageFor(address);
+    message.RemoveProperty("MaxFollowNum");
+    message.RemoveRelation("FollowNumbers");
+    message.GetObject("LastFollow")->RemoveProperty("No");
+  });
+  EXPECT_EQ(site.Post("", [] { return NumberAllMessageFollows(0, 0); }), NumberingResult::kDone);
+  site.Job([] {
+    ConvertStoreFollowFileIDs();
+    ConvertMemberFollowFileIDs();
+  });
+  site.Get("taro", [&] {
+    HTarget& message = GetMessageFor(address);
+    EXPECT_THAT(Walk(message.GetObject("Follows"), "No"), ElementsAre("2", "1"));
+    EXPECT_THAT(Walk(message.GetObject("Follows"), "FileID"), ElementsAre("", ""));
+  });
+  EXPECT_THAT(ListReadableFiles("taro", address), ElementsAre("single.txt"));
+}
+
+INSTANTIATE_TEST_SUITE_P(, Messages, testing::Values(Store::kMember, Store::kOlder), NameStore);
+
+using MessageStores = PostOffice;
+
+TEST_F(MessageStores, CopiesOfMessagesWithTheSameIdAndTimeAreToldApart) {
+  const MessageAddress first = Send("taro", {hanako}, "Subject=first&UseConfirm=1");
+  const MessageAddress second = Send("taro", {hanako}, "Subject=second&UseConfirm=1");
+  ASSERT_EQ(first.id, second.id);
+  Deliver("hanako");
+  site.Post("hanako", [&] {
+    ConfirmMessage(CopyOf(first));
+    EXPECT_FALSE(IsElementConfirmed(CopyOf(second)));
+  });
+  site.Post("taro", [&] { messages::WithdrawMessage(second); });
+  Deliver("hanako");
+  site.Get("hanako", [] {
+    EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kInbox)), ElementsAre("first"));
+  });
+}
+
+TEST_F(MessageStores, ClearingTheNoticesDeliversNothingAgain) {
+  store = Store::kOlder;
+  Send("taro", {hanako}, "Subject=once");
+  Deliver("hanako");
+  site.Get("hanako", ClearUserMessageProfile);  // it marks both stores itself
+  Deliver("hanako");
+  site.Get("hanako", [&] {
+    EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kInbox)), ElementsAre("once"));
+    EXPECT_TRUE(GetMessageUserList(hanako, "RIDs").IsEmpty());
+    EXPECT_THAT(IdsOf(GetPersonalCabinet(), "RIDs"), IsEmpty());
+  });
+}
+
+TEST_F(MessageStores, TheLimitCountsTheMessagesOfAllMembers) {
+  site.Configure("UpperLimit", "MessageCount", 2);
+  Send("taro", {hanako}, "");
+  Send("taro", {hanako}, "");
+  EXPECT_EQ(ErrorOf([&] { Send("taro", {hanako}, ""); }), 14834);
+}
+
+TEST_F(MessageStores, ASavedFormReplacesTheOneBefore) {
+  site.Post("taro", [&] {
+    SaveMessageForm(Form("Subject=mail&UID=5&UID=6&UseConfirm=1&OptionText-0=yes&File=7"));
+    HObject& saved = *HPersonalLogic::GetPersonalRoot().GetObject("Message")->GetObject("SaveData");
+    EXPECT_EQ(IdsOf(saved, "UIDs"), (Ids{5, 6}));
+    EXPECT_EQ(IdsOf(saved, "FileIDs"), Ids{7});
+    SaveMessageForm(Form("BC=1&Subject=entry&CID=3"));
+    EXPECT_THAT(IdsOf(saved, "UIDs"), IsEmpty());
+    EXPECT_EQ(Text(&saved, "UseConfirm") + Text(&saved, "DisableFollow"), "1");
+
+    HTarget& memo = GetFolderElement(SaveMessageAsMemo(Form("Subject=later&UID=5")));
+    EXPECT_EQ(GetElementFolder(memo), &GetPersonalFixedFolder(FixedFolder::kUnsent));
+    EXPECT_EQ(Text(&memo, "DataType"), "Message");
+    EXPECT_EQ(IdsOf(memo, "UIDs"), Ids{5});
+  });
+}
+
+}  // namespace
