@@ -18,7 +18,7 @@ class MessagesTest(BrowserTest):
         taro.tick("鈴木 次郎")
         taro.type(Subject="打ち合わせの資料", Data="目を通してください。")
         taro.tick("閲覧の確認を求める")
-        taro.attach("File", "agenda.txt", b"agenda")
+        taro.attach("File", "agenda.zip", b"agenda")
         taro.press("Attach")
         self.look(taro, f"{name}-write")
         taro.press("Send")
@@ -26,7 +26,7 @@ class MessagesTest(BrowserTest):
 
         jiro.open()
         jiro.follow("打ち合わせの資料")
-        self.assertEqual(jiro.download("agenda.txt"), ("agenda.txt", b"agenda"))
+        self.assertEqual(jiro.download("agenda.zip"), ("agenda.zip", b"agenda"))
         self.look(jiro, f"{name}-message")
         jiro.press("Confirm")
         jiro.follow("コメントを書く")

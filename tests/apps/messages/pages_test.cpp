@@ -1,0 +1,96 @@
+#include <regex>
+
+#include "apps/messages/folders/memos.h"
+#include "apps/messages/folders/trash.h"
+#include "post_office.h"
+#include "support/phone.h"
+
+namespace {
+
+class MessagePages : public PostOffice {
+ protected:
+  MessagePages() { phone.LogIn("hanako"); }
+
+  // The numbers of the texts "<word><number>;" on a page and on all that its "next" links lead to.
+  std::vector<int> ReadAllPages(std::string query, const std::string& word) {
+    const std::regex item(word + R"((\d+);)");
+    const std::regex next(R"re(class="next" href="[^"]*&amp;(p=[^"]*)")re");
+    std::vector<int> numbers;
+    for (std::smatch link;; query = std::regex_replace(link.str(1), std::regex("&amp;"), "&")) {
+      page = phone.Get(query).page;
+      for (std::sregex_iterator at(page.begin(), page.end(), item), end; at != end; ++at) {
+        // A row with a check box says its title twice.
+        if (numbers.empty() || numbers.back() != std::stoi(at->str(1))) {
+          numbers.push_back(std::stoi(at->str(1)));
+        }
+      }
+      if (!std::regex_search(page, link, next)) return numbers;
+    }
+  }
+
+  static std::vector<int> CountDown(int first, int last = 1, int step = 1) {
+    std::vector<int> numbers;
+    for (int number = first; number >= last; number -= step) numbers.push_back(number);
+    return numbers;
+  }
+
+  Phone phone{site};
+  std::string page;
+};
+
+TEST_F(MessagePages, LongListsAreReadInPagesWithoutAGap) {
+  const MessageAddress thread = Post("taro", "CanFollow=1");
+  for (int i = 1; i <= 25; ++i) {
+    const std::string number = std::to_string(i) + "%3B";
+    Send("taro", {hanako}, "Subject=letter" + number);
+    Post("taro", "Subject=entry" + number + (i % 2 ? "&Data=odd" : ""));
+    Follow("taro", thread, "follow" + number);
+    if (i % 4 == 0) site.PassTime(1);
+    Deliver("hanako");
+  }
+  EXPECT_EQ(ReadAllPages("p=folders/list", "letter"), CountDown(25));
+  EXPECT_EQ(ReadAllPages("p=folders/list&Jump=2", "letter"), CountDown(15));
+  EXPECT_EQ(ReadAllPages("p=folders/search&Text=letter", "letter"), CountDown(25));
+  EXPECT_EQ(ReadAllPages("p=board/list&GID=g", "entry"), CountDown(25));
+  EXPECT_EQ(ReadAllPages("p=board/list&Text=ODD", "entry"), CountDown(25, 1, 2));
+  EXPECT_EQ(ReadAllPages("p=board/view&BID=" + std::to_string(thread.id), "follow"), CountDown(25));
+}
+
+TEST_F(MessagePages, ASecondLookAtTheStartPageChangesNoStore) {
+  for (const Store kind : {Store::kMember, Store::kOlder}) {
+    store = kind;
+    Follow("taro", Send("taro", {hanako}, "Subject=plan&UseConfirm=1"), "more", {hanako});
+  }
+  Post("taro", "Subject=news");
+  phone.Get("p=i");
+  const auto read_stores = [&] {
+    std::map<std::string, std::string> stores;
+    for (const std::string& name : site.ListFiles("xn5/data")) {
+      if (name.ends_with(".odbx")) stores[name] = site.Read("xn5/data/" + name);
+    }
+    return stores;
+  };
+  const auto before = read_stores();
+  EXPECT_TRUE(phone.Get("p=i").Shows("news"));
+  EXPECT_TRUE(read_stores() == before);
+}
+
+TEST_F(MessagePages, EmptyingAFolderTellsWhenItsMinuteIsOver) {
+  const auto empty = [] {
+    EXPECT_EQ(CallCommand("MyFolder", "DeleteAllElements", {"unsent", 0, 0, "More"}), HValue(1));
+    return HCGIArgs::GetInstance().GetValue("More");
+  };
+  site.Post("hanako", [&] {
+    EXPECT_EQ(empty(), HValue(0));
+    AddMemo({"left over"}, GetPersonalFixedFolder(FixedFolder::kUnsent).GetOID());
+    EXPECT_EQ(CallCommand("MyFolder", "DeleteAllElements", {"unsent", 0, 0}), HValue(0));
+    StopClock(CurrentTimeStamp() + 60);
+    EXPECT_EQ(empty(), HValue(1));
+  });
+  site.Post("hanako", [&] {
+    EXPECT_EQ(empty(), HValue(0));
+    EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kTrash)), ElementsAre("left over"));
+  });
+}
+
+}  // namespace
