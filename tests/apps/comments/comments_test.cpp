@@ -57,7 +57,8 @@ TEST_F(Comments, OnlyTheFirstReplyOfAUserAndTheLastWithdrawalAlert) {
 TEST_F(Comments, AFormSaysWhetherAnItemTakesRepliesAndUnderWhichName) {
   const std::tuple<const char*, ItemAge, int32_t, const char*> kSteps[] = {
       {"", ItemAge::kNew, 10103, "いいね！"},
-      {"SimpleReplyConfig=1&SimpleReplyEnable=1&SimpleReplyNameDirect=typed", ItemAge::kExisting, 0, "typed"},
+      {"SimpleReplyConfig=1&SimpleReplyEnable=1&SimpleReplyNameDirect=typed", ItemAge::kExisting, 0,
+       "typed"},
       {"", ItemAge::kExisting, 0, "typed"},
       {"SimpleReplyConfig=1&SimpleReplyNameSelect=chosen", ItemAge::kExisting, 10103, "typed"},
   };
@@ -77,7 +78,8 @@ TEST_F(Comments, AnEnqueteTakesEachOptionOnceUpToTheFirstGap) {
       ApplyEnqueteConfig(GetItem(), Form(fields));
       HString texts;
       HListWalk options(AsCollection(GetItem().GetObject("Enquete")->GetObject("Options")));
-      while (HObject* option = options.Next()) texts += option->GetProperty("OptionText").GetString();
+      while (HObject* option = options.Next())
+        texts += option->GetProperty("OptionText").GetString();
       return texts;
     };
     EXPECT_EQ(apply("OptionText-0=A&OptionText-1=++&OptionText-2=A&OptionText-3=B"), "AB");
@@ -104,7 +106,9 @@ TEST_F(Comments, FollowNumbersAreNeverUsedAgain) {
   site.Post("taro", [] {
     HTreeSet& follows = GetMessageFollows(GetItem());
     for (int i = 0; i < 2; ++i) follows.Add(NewObjectLike("Object", &follows));
-    const auto add = []() -> HTarget& { return AddNumberedFollow(GetItem(), FollowThread::kEvent); };
+    const auto add = []() -> HTarget& {
+      return AddNumberedFollow(GetItem(), FollowThread::kEvent);
+    };
     follows.Remove(&add());
     HTarget& fourth = add();
     EXPECT_EQ(fourth.GetProperty(kFollowNumber), HValue(4));
@@ -116,7 +120,8 @@ TEST_F(Comments, FollowNumbersAreNeverUsedAgain) {
 TEST_F(Comments, ADraftFileIsCopiedOrMovedToItsOwner) {
   const uint32_t draft = site.Post("taro", [] {
     AddUpload("File", "a.txt", "content");
-    return HPersonalLogic::StoreUploadedFile(HMultiPart::GetInstance().Require("File").file, "", "a.txt");
+    return HPersonalLogic::StoreUploadedFile(HMultiPart::GetInstance().Require("File").file, "",
+                                             "a.txt");
   });
   const AttachFileArea area("DB/3/Comment");
   for (const DraftUse use : {DraftUse::kCopy, DraftUse::kMoveAndForget}) {
@@ -144,7 +149,8 @@ TEST_F(Comments, CountingMessagesWaitsForNoBusyMember) {
   site.Post("taro", [&] {
     HSQLiteDatabase other_request;
     const HString name = HString::Formatted("message/message%lu", first);
-    ASSERT_TRUE(other_request.Open(GetCurrentSystem().MakeDatabasePath(name), HDatabase::kReadWrite));
+    ASSERT_TRUE(
+        other_request.Open(GetCurrentSystem().MakeDatabasePath(name), HDatabase::kReadWrite));
     add_message();
     EXPECT_EQ(CountPrivateMessages(), 2);
     EXPECT_FALSE(FindCalendarRootOf(1));

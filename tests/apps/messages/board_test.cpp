@@ -13,7 +13,8 @@ namespace {
 // The fields of one end of a term, in May 2024 unless the day is none.
 std::string End(const std::string& end, int day, const std::string& hour = "", int year = 2024) {
   return "&Set" + end + "=1&" + end + "Date.Year=" + std::to_string(year) + "&" + end +
-         "Date.Month=5&" + end + "Date.Day=" + std::to_string(day) + "&" + end + "Time.Hour=" + hour;
+         "Date.Month=5&" + end + "Date.Day=" + std::to_string(day) + "&" + end +
+         "Time.Hour=" + hour;
 }
 
 class Board : public PostOffice {
@@ -47,7 +48,9 @@ class Board : public PostOffice {
         for (list.GetIterator(); list.HasNext();) ids.push_back(list.Next()->GetOID());
         head = list.GetProperty("Next");
         head_id = list.GetProperty("NID");
-        if (!head.IsEmpty()) { EXPECT_EQ(list.GetCount(), rows); }
+        if (!head.IsEmpty()) {
+          EXPECT_EQ(list.GetCount(), rows);
+        }
       });
     } while (!head.IsEmpty());
     return ids;
@@ -104,7 +107,8 @@ TEST_F(Board, PagesShowEachVisibleEntryOnceWhileTheClockPassesTheTerms) {
     entry.is_own = !entry.is_closed && chance.OneIn(4);
     entry.id = Post(entry.is_own ? hanako : taro,
                     "CanFollow=1" + End("Publish", entry.first_day) + End("Finish", entry.last_day),
-                    0, entry.is_closed ? closed : 0).id;
+                    0, entry.is_closed ? closed : 0)
+                   .id;
     entries.push_back(entry);
     if (chance.OneIn(3)) site.PassTime(1);
   }
@@ -173,7 +177,8 @@ TEST_F(Board, MembersAndFollowersOfABoxAreItsSubscribers) {
 
   site.Post("jiro", [&] { AddSubscribedGroup(sales), SetSubscribedCategories({category}); });
   site.Post("hanako", [] { UnsubscribeBulletinEntry(7); });
-  site.Post("", [&] { UpdateBulletinCategory(category, Form("Name=d&UID=" + std::to_string(taro))); });
+  site.Post("",
+            [&] { UpdateBulletinCategory(category, Form("Name=d&UID=" + std::to_string(taro))); });
   EXPECT_THAT(list(0, category), ElementsAre(taro, jiro));
   EXPECT_THAT(list(sales, 0), ElementsAre(taro, jiro));
 
@@ -201,8 +206,9 @@ TEST_F(Board, AMovedEntryTakesItsFilesUnderTheRightsOfItsNewBox) {
   });
   const auto count_readable = [&](const char* user) {
     return site.Get(user, [&] {
-      return std::ranges::count_if(messages::ListThreadFiles(GetMessageFor(entry)),
-                                   [](HTarget* file) { return CabinetMayReadFile(file->GetOID()); });
+      return std::ranges::count_if(
+          messages::ListThreadFiles(GetMessageFor(entry)),
+          [](HTarget* file) { return CabinetMayReadFile(file->GetOID()); });
     });
   };
   EXPECT_EQ(count_readable("jiro"), 2);
@@ -240,14 +246,17 @@ TEST_F(Board, AnImportWritesAWholeEntryOrNothing) {
   EXPECT_EQ(import("GID=0", {then, "", "", "", "2020/3/1 9:00"}), 14830);
   EXPECT_EQ(import("GID=0", {then, "", "", "2020/6/1 9:00", "2020/5/1 9:00"}), 14831);
   EXPECT_EQ(import("GID=0" + End("Finish", 32), {then}), 14826);
-  EXPECT_EQ(site.Get("taro", [] { return GetMessageTreeSet(MessageKind::kBulletin).GetCount(); }), 0);
+  EXPECT_EQ(site.Get("taro", [] { return GetMessageTreeSet(MessageKind::kBulletin).GetCount(); }),
+            0);
 
   EXPECT_EQ(import("GID=0", {then, "Old Writer", "Old Group", "", "", "Subject", "Text"}), 0);
   site.Get("hanako", [&] {
     HObject* entry = HMapWalk(&GetMessageTreeSet(MessageKind::kBulletin)).Next();
-    EXPECT_EQ(Text(entry, "Creator") + Text(entry, "UID") + Text(entry, "DisableFollow"), "Old Writer0");
+    EXPECT_EQ(Text(entry, "Creator") + Text(entry, "UID") + Text(entry, "DisableFollow"),
+              "Old Writer0");
     const HValue created = HValue::TimeStamp(HDateTime(2020, 4, 1, 9, 0).GetTime());
-    EXPECT_TRUE(messages::kBoxEntries.Get(*FindBulletinBox(0, 0)).Contains(created, entry->GetOID()));
+    EXPECT_TRUE(
+        messages::kBoxEntries.Get(*FindBulletinBox(0, 0)).Contains(created, entry->GetOID()));
   });
   site.Configure("UpperLimit", "BulletinCount", 1);
   EXPECT_EQ(ErrorOf([&] { import("GID=0", {then}); }), 14835);
@@ -265,7 +274,8 @@ TEST_F(Board, FindsThePagesAndEntriesAround) {
       EXPECT_EQ(std::pair(pages.previous, pages.next), std::pair(previous, next)) << start;
     }
     const BulletinNeighbours entries = FindBulletinNeighbours(ids[3]);
-    EXPECT_EQ(std::pair(entries.previous, entries.next), std::pair(int32_t(ids[4]), int32_t(ids[1])));
+    EXPECT_EQ(std::pair(entries.previous, entries.next),
+              std::pair(int32_t(ids[4]), int32_t(ids[1])));
   });
 }
 

@@ -30,7 +30,8 @@ TEST_F(Folders, FormATreeBelowTheRoot) {
     int32_t lines = 0;
     EXPECT_EQ(messages::FormatFolderOptions(GetPersonalFolder(child), {child, true}, lines),
               HString::Formatted("<option value=%lu>top &lt;b&gt;  \n"
-                                 "<option value=%lu selected>&nbsp;child * (1)\n", top, child));
+                                 "<option value=%lu selected>&nbsp;child * (1)\n",
+                                 top, child));
 
     const uint32_t memo = AddMemo({"kept"}, grandchild);
     EXPECT_EQ(DeletePersonalFolder(IdOf(FixedFolder::kInbox), {}), DeletionResult::kRefused);
@@ -57,8 +58,9 @@ TEST_F(Folders, AreNamedByIdOrByTheirFixedName) {
 
 TEST_F(Folders, TheFirstFilterThatMatchesChoosesTheFolder) {
   const auto condition = [](int n, const char* type, const char* op, const char* text) {
-    return std::string(HString::Formatted("&Type%d=%s&Expr%d=%s&Text%d=%s&ConditionCount=%d", n, type,
-                                          n, op, n, text, 2).GetText());
+    return std::string(HString::Formatted("&Type%d=%s&Expr%d=%s&Text%d=%s&ConditionCount=%d", n,
+                                          type, n, op, n, text, 2)
+                           .GetText());
   };
   const std::string never = condition(1, "Subject", "CO", "never");
   const std::string always = condition(1, "Subject", "NCO", "");
@@ -76,7 +78,8 @@ TEST_F(Folders, TheFirstFilterThatMatchesChoosesTheFolder) {
       {"&ConditionCount=1&Type0=Subject&Expr0=CO&Text0=", false},
   };
   for (const auto& [fields, matches] : kCases) {
-    const uint32_t filter = site.Post("hanako", [&] { return AddFilter(Form("Name=f" + fields), 0); });
+    const uint32_t filter =
+        site.Post("hanako", [&] { return AddFilter(Form("Name=f" + fields), 0); });
     const MessageAddress address = Send("taro", {hanako, jiro}, "Subject=Re:+weekly+report");
     Deliver("hanako");
     site.Post("hanako", [&] {
@@ -147,7 +150,8 @@ TEST_F(Folders, MemosMayTakeExactlyTheirLimit) {
   // The clock stands still, so every count falls into the second of the change before it.
   const auto attach = [&](const char* user, size_t bytes) {
     const std::string fields = "Subject=m&File=" + Upload(user, "f.bin", std::string(bytes, 'x'));
-    return site.Post(user, [&] { return AddMemoFromRequest(Form(fields), IdOf(FixedFolder::kUnsent)); });
+    return site.Post(user,
+                     [&] { return AddMemoFromRequest(Form(fields), IdOf(FixedFolder::kUnsent)); });
   };
   const uint32_t large = attach("taro", 1024 * 1024);
   attach("taro", 1);
@@ -185,7 +189,8 @@ class FolderSearch : public PostOffice {
       }
       const auto place_at = [&](const char* folder, const char* position) {
         if (search.GetProperty(position).GetLong() < 0) return Settings();
-        return Settings{{"HFID", search.GetProperty(folder)}, {"Head", search.GetProperty(position)}};
+        return Settings{{"HFID", search.GetProperty(folder)},
+                        {"Head", search.GetProperty(position)}};
       };
       page.previous = place_at("PFID", "Prev");
       page.next = place_at("NFID", "Next");
@@ -243,7 +248,10 @@ TEST_F(FolderSearch, ThePagesJoinedEqualTheUnpagedResult) {
       if (chance.OneIn(3)) AddMemo({text()}, chance.Pick(folders));
     });
     // Its copy stays for now, and must not hide what lies behind it.
-    if (i % 9 == 0) site.Post("hanako", [&] { GetMessageTreeSetFor(address.database, address.kind).RemoveByOID(address.id); });
+    if (i % 9 == 0)
+      site.Post("hanako", [&] {
+        GetMessageTreeSetFor(address.database, address.kind).RemoveByOID(address.id);
+      });
     if (chance.OneIn(2)) site.PassTime(1);
   }
 

@@ -174,7 +174,8 @@ TEST_P(Messages, ReadersAreMarkersUntilAFollowFoldsThemIn) {
                                             std::to_string(ken) + ".20240501090100"));
   const Texts by_time{"ken", "jiro", "taro?", "hanako?"};
   EXPECT_EQ(ListReaders("taro", address, "timestamp"), by_time);
-  EXPECT_THAT(ListReaders("taro", address, "", true), ElementsAre("ken", "jiro", "hanako?", "taro?"));
+  EXPECT_THAT(ListReaders("taro", address, "", true),
+              ElementsAre("ken", "jiro", "hanako?", "taro?"));
 
   for (const char* stray : {"0.20240501090000", "x", "7.2024"}) site.Write(folder + stray, "");
   Follow("jiro", address, "done");
@@ -218,7 +219,8 @@ TEST_P(Messages, DeletingTheNewestFollowGoesBackToTheChangeBeforeIt) {
   EXPECT_EQ(Read(address, "Modifier"), "");
 
   Follow("hanako", address, "third");
-  site.Get("taro", [&] { EXPECT_EQ(Text(GetMessageFor(address).GetObject("LastFollow"), "No"), "3"); });
+  site.Get("taro",
+           [&] { EXPECT_EQ(Text(GetMessageFor(address).GetObject("LastFollow"), "No"), "3"); });
   EXPECT_EQ(ErrorOf([&] { Follow("hanako", address, "+%E3%80%80"); }), 14804);
 }
 

@@ -79,7 +79,8 @@ class RandomMessages : public EitherStore {
               const std::function<void(HTarget& copy)>& act) {
     return ErrorOf([&] {
       site.Post(user, [&] {
-        act(RequireClass<HTarget>(FindFolderElementOfMessage(letter.address, letter.created, kind)));
+        act(RequireClass<HTarget>(
+            FindFolderElementOfMessage(letter.address, letter.created, kind)));
       });
     });
   }
@@ -115,9 +116,10 @@ class RandomMessages : public EitherStore {
     for (auto& [id, person] : letter.people) {
       if (person.is_receiver && !person.has_deleted) all.push_back(id);
     }
-    ASSERT_EQ(Act(letter, user, kind,
-                  [&](HTarget& copy) { AddReceiversToMessage(copy.GetOID(), letter.address, all); }),
-              0);
+    ASSERT_EQ(
+        Act(letter, user, kind,
+            [&](HTarget& copy) { AddReceiversToMessage(copy.GetOID(), letter.address, all); }),
+        0);
     Person& person = letter.people[added];
     if (person.is_dropped || person.has_deleted) {
       person.awaits_return = true;
@@ -132,9 +134,10 @@ class RandomMessages : public EitherStore {
     auto& [id, person] = chance.Pick(letter.people);
     if (!MayChangeReceivers(letter, user, kind) || person.awaits_return) return;
     const Ids dropped{id};
-    ASSERT_EQ(Act(letter, user, kind,
-                  [&](HTarget& copy) { DropMessageReceivers(copy.GetOID(), letter.address, dropped); }),
-              id == letter.sender ? 14822 : 0);
+    ASSERT_EQ(
+        Act(letter, user, kind,
+            [&](HTarget& copy) { DropMessageReceivers(copy.GetOID(), letter.address, dropped); }),
+        id == letter.sender ? 14822 : 0);
     if (id == letter.sender || !person.is_receiver) return;
     person.is_receiver = false;
     person.is_dropped = person.awaits_drop = true;
@@ -155,15 +158,17 @@ class RandomMessages : public EitherStore {
   }
 
   static bool KeepsNone(const Person& person) {
-    return std::ranges::all_of(person.copies,
-                               [](auto& copy) { return copy.second.folder == FixedFolder::kTrash; });
+    return std::ranges::all_of(
+        person.copies, [](auto& copy) { return copy.second.folder == FixedFolder::kTrash; });
   }
 
   // Into the trash and out of it too.
   void Move(Letter& letter, uint32_t user, CopyKind kind) {
     const FixedFolder target = chance.OneIn(2) ? FixedFolder::kTrash : chance.Pick(kPlaces);
     ASSERT_EQ(Act(letter, user, kind,
-                  [&](HTarget& copy) { MoveFolderElement(copy.GetOID(), GetPersonalFixedFolder(target)); }),
+                  [&](HTarget& copy) {
+                    MoveFolderElement(copy.GetOID(), GetPersonalFixedFolder(target));
+                  }),
               0);
     Person& person = letter.people[user];
     if (std::exchange(person.copies[kind].folder, target) == target) return;
@@ -184,8 +189,9 @@ class RandomMessages : public EitherStore {
     person.copies.erase(kind);
     person.has_deleted = KeepsNone(person);
     person.has_removed = person.copies.empty();
-    letter.is_gone |= (withdraws && user == letter.sender) ||
-                      std::ranges::all_of(letter.people, [](auto& p) { return p.second.has_removed; });
+    letter.is_gone |=
+        (withdraws && user == letter.sender) ||
+        std::ranges::all_of(letter.people, [](auto& p) { return p.second.has_removed; });
   }
 
   void DeliverInModel(Letter& letter, Person& person) {

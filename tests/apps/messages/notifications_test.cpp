@@ -113,8 +113,9 @@ TEST_F(MessageNews, AnEntryIsNewsForTheMembersOfItsBoxAndForWhoeverIsMentioned) 
       Post("taro", "Subject=sales&Data=text&CanFollow=1", site.GetGroupId("Sales"));
   const MessageAddress works = Post("jiro", "Subject=works&CanFollow=1", site.GetGroupId("Works"));
   Post("hanako", "Subject=own");
-  Post("taro", "Subject=waiting&SetPublish=1&PublishDate.Year=2025&PublishDate.Month=1&"
-               "PublishDate.Day=1");
+  Post("taro",
+       "Subject=waiting&SetPublish=1&PublishDate.Year=2025&PublishDate.Month=1&"
+       "PublishDate.Day=1");
   EXPECT_THAT(ListNews("GetPublicMessages"), ElementsAre("sales"));
   Open(sales);
   EXPECT_THAT(ListHistory("Notice"), ElementsAre("sales/text/0"));

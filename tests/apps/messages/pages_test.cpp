@@ -89,7 +89,8 @@ TEST_F(MessagePages, EmptyingAFolderTellsWhenItsMinuteIsOver) {
   });
   site.Post("hanako", [&] {
     EXPECT_EQ(empty(), HValue(0));
-    EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kTrash)), ElementsAre("left over"));
+    EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kTrash)),
+                ElementsAre("left over"));
   });
 }
 

@@ -1,8 +1,8 @@
+#include "support/processes.h"
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/personal/confirmation.h"
 #include "post_office.h"
 #include "support/phone.h"
-#include "support/processes.h"
 
 namespace {
 
@@ -16,8 +16,9 @@ TEST(ManyProcesses, SendFollowReadAndConfirmAtOnce) {
   for (const std::string& account : accounts) everybody.push_back(site.GetUserId(account));
   std::vector<MessageAddress> threads;
   for (int round = 0; round < kRounds; ++round) {
-    threads.push_back(site.Post(
-        "user0", [&] { return CreatePrivateMessage(Form("Subject=all&UseConfirm=1"), everybody); }));
+    threads.push_back(site.Post("user0", [&] {
+      return CreatePrivateMessage(Form("Subject=all&UseConfirm=1"), everybody);
+    }));
   }
 
   ASSERT_TRUE(RunInParallel(kUsers, [&](int index) {
@@ -30,8 +31,10 @@ TEST(ManyProcesses, SendFollowReadAndConfirmAtOnce) {
           "&mDBID=" + std::to_string(thread.database) + "&mDID=" + std::to_string(thread.id);
       EXPECT_EQ(phone.Post("p=messages/write&r=Plexon&Send=1&Subject=note&UID=" + next).error, 0);
       EXPECT_EQ(phone.Get("p=messages/view" + which).error, 0);
-      EXPECT_EQ(phone.Post(index % 2 ? "p=messages/view&r=Plexon&Confirm=1" + which
-                                     : "p=messages/follow&r=Plexon&Save=1&Data=yes" + which).error,
+      EXPECT_EQ(phone
+                    .Post(index % 2 ? "p=messages/view&r=Plexon&Confirm=1" + which
+                                    : "p=messages/follow&r=Plexon&Save=1&Data=yes" + which)
+                    .error,
                 0);
     }
   }));
@@ -59,13 +62,15 @@ TEST_F(KilledProcess, LeavesNoMessageHalfDeleted) {
   std::vector<MessageAddress> addresses;
   site.Post("taro", [&] {
     for (int i = 0; i < kMessages; ++i) {
-      addresses.push_back((i % 2 ? CreatePrivateMessage : SendStoredMessage)(Form(""), Ids{hanako}));
+      addresses.push_back(
+          (i % 2 ? CreatePrivateMessage : SendStoredMessage)(Form(""), Ids{hanako}));
     }
   });
   for (int i = 0; i < 3; ++i) Deliver("hanako");
   const auto empty = [&](const char* user, FixedFolder which) {
     site.Post(user, [&] {
-      DeletePersonalFolderContents(GetPersonalFixedFolder(which).GetOID(), Subfolders::kUntouched, {});
+      DeletePersonalFolderContents(GetPersonalFixedFolder(which).GetOID(), Subfolders::kUntouched,
+                                   {});
     });
   };
   empty("taro", FixedFolder::kSent);
@@ -83,7 +88,8 @@ TEST_F(KilledProcess, LeavesNoMessageHalfDeleted) {
       }
       EXPECT_EQ(GetPersonalFolderElements().GetEntryCount(), left);
       EXPECT_EQ(GetTrashDeletesMap().GetEntryCount(), left);
-      EXPECT_EQ(GetPersonalFixedFolder(FixedFolder::kTrash).GetProperty("UnreadCount"), HValue(left));
+      EXPECT_EQ(GetPersonalFixedFolder(FixedFolder::kTrash).GetProperty("UnreadCount"),
+                HValue(left));
       return left;
     });
   };

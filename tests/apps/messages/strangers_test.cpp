@@ -67,8 +67,14 @@ TEST_P(ForeignIds, NoMethodChangesWhatIsNotTheUsers) {
     for (const auto& [user, error] : ByUser(errors)) {
       if (error == kAllowed) continue;
       const auto call = [&] {
-        AddArguments({{"DBID", address.database}, {"MID", address.id}, {"EID", copies[user]},
-                      {"FRID", follow}, {"UID", ken}, {"R", 1}, {"Subject", "x"}, {"Data", "x"}});
+        AddArguments({{"DBID", address.database},
+                      {"MID", address.id},
+                      {"EID", copies[user]},
+                      {"FRID", follow},
+                      {"UID", ken},
+                      {"R", 1},
+                      {"Subject", "x"},
+                      {"Data", "x"}});
         CallCommand(command, method, {1});
       };
       EXPECT_EQ(ErrorOf([&] { site.Post(user, call); }), error) << method << " as " << user;
@@ -79,19 +85,23 @@ TEST_P(ForeignIds, NoMethodChangesWhatIsNotTheUsers) {
 
 TEST_P(ForeignIds, NoPageShowsMoreThanTheUsersOwnCopyAllows) {
   const std::pair<const char*, Errors> kPages[] = {
-      {"view", {10103, 0, 0}},          {"view&Head=999999", {10103, 0, 0}},
-      {"readers", {10103, 0, 0}},       {"write", {10103, 0, 0}},
-      {"follow", {10103, 14802, 0}},    {"edit", {10103, 14817, 14817}},
-      {"receivers", {10103, 14816, 14816}}, {"delete", {10103, 10103, 10103}},
+      {"view", {10103, 0, 0}},
+      {"view&Head=999999", {10103, 0, 0}},
+      {"readers", {10103, 0, 0}},
+      {"write", {10103, 0, 0}},
+      {"follow", {10103, 14802, 0}},
+      {"edit", {10103, 14817, 14817}},
+      {"receivers", {10103, 14816, 14816}},
+      {"delete", {10103, 10103, 10103}},
       {"file&ID=1", {10103, 10103, 501}},
   };
   for (const auto& [account, user] : {std::pair{"ken", ken}, {"jiro", jiro}, {"hanako", hanako}}) {
     Phone phone(site);
     phone.LogIn(account);
     for (const auto& [page, errors] : kPages) {
-      const Answer answer =
-          phone.Get("p=messages/" + std::string(page) + "&mDBID=" + std::to_string(address.database) +
-                    "&mDID=" + std::to_string(address.id) + "&Copy=1&IsOut=0&MayEdit=1");
+      const Answer answer = phone.Get(
+          "p=messages/" + std::string(page) + "&mDBID=" + std::to_string(address.database) +
+          "&mDID=" + std::to_string(address.id) + "&Copy=1&IsOut=0&MayEdit=1");
       EXPECT_EQ(answer.error, ByUser(errors)[user]) << page << " as " << account;
       EXPECT_EQ(answer.Shows("afterwards"), user == hanako && answer.error == 0)
           << page << " as " << account;
