@@ -2,6 +2,7 @@
 
 #include "apps/mail/accounts/accounts.h"
 #include "apps/mail/layout.h"
+#include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mailbox/folders.h"
 #include "apps/mail/mailbox/mbox_files.h"
 #include "apps/mail/receiving/pending_mails.h"
@@ -31,14 +32,15 @@ class Mailbox {
     receive_ = PostForm(site, "taro", "", "p=mail/top&Receive=1").run;
   }
 
-  // Answers the id of the last.
-  uint32_t Import(int32_t count) {
+  // Answers the query of the last one's page.
+  std::string Import(int32_t count) {
     return site_.Post("taro", [&] {
       uint32_t id = 0;
       while (count-- > 0) {
         id = HMailLogic::ImportMboxMessage(account_id_, HMailLogic::GetInbox(), MakeMail(++sent_));
       }
-      return id;
+      const int32_t time = HMailLogic::GetElementOrThrow(id).GetProperty("CTime").GetLong();
+      return "p=mail/read&ETS=" + std::to_string(time) + "&EID=" + std::to_string(id);
     });
   }
 
@@ -81,10 +83,10 @@ class Mailbox {
 // So many mails lie in the inbox.
 std::vector<Figure> PrepareStored(Installation& site, int32_t count) {
   const auto mailbox = std::make_shared<Mailbox>(site, false);
-  uint32_t last_id = 0;
-  for (; count > 0; count -= kBatch) last_id = mailbox->Import(std::min(count, kBatch));
+  std::string last;
+  for (; count > 0; count -= kBatch) last = mailbox->Import(std::min(count, kBatch));
   return {GetPage(site, "taro", "inbox", "p=mail/folder&FID=Inbox", "order"),
-          GetPage(site, "taro", "one mail", "p=mail/read&EID=" + std::to_string(last_id), "twelve"),
+          GetPage(site, "taro", "one mail", last, "twelve"),
           {"receiving 100", [=] { mailbox->Receive(mail::kMostMailsInRun); }}};
 }
 

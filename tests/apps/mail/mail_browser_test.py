@@ -82,6 +82,27 @@ class MailTest(BrowserTest):
     def test_on_a_feature_phone(self):
         self.receive_read_reply_delete_and_restore(FEATURE_PHONE)
 
+    def forward_event(self, title):
+        """Taro sends one of his events to yuko. Answers the fields of the form in which she enters it."""
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open("schedule/search&" + sites.encode_form([("Text", title)]))
+        taro.follow(title)
+        taro.submit("VCal")
+        self.assertIn("送信しました", taro.submit("Send", To="yuko@aoba.example", Subject=title).text)
+        return dict(self.receive("yuko", title).follow("スケジュールに登録する").forms[-1].fields)
+
+    def test_a_forwarded_event_fills_the_entry_form(self):
+        expected = {
+            "歯医者": {"SetTime.Hour": "17", "EndTime.Minute": "30", "Memo": "保険証を忘れない。【秘】", "Private": "1"},
+            "営業定例": {"Detail": "営業定例", "Type": "week", "Week": "week", "WDay": "1", "LimitDate.Year": ""},
+            "経費精算の締め": {"Type": "month", "Day": "0", "SetTime.Hour": "", "Private": ""},
+            "大阪の展示会": {"Banner": "1", "Type": None},
+        }
+        for title, values in expected.items():
+            with self.subTest(title):
+                fields = self.forward_event(title)
+                self.assertEqual({name: fields.get(name) for name in values}, values)
+
 
 if __name__ == "__main__":
     unittest.main()
