@@ -39,8 +39,8 @@ class Mailbox {
       while (count-- > 0) {
         id = HMailLogic::ImportMboxMessage(account_id_, HMailLogic::GetInbox(), MakeMail(++sent_));
       }
-      const int32_t time = HMailLogic::GetElementOrThrow(id).GetProperty("CTime").GetLong();
-      return "p=mail/read&ETS=" + std::to_string(time) + "&EID=" + std::to_string(id);
+      const HString time = HMailLogic::GetElementOrThrow(id).GetProperty("CTime").GetString();
+      return "p=mail/read&ETS=" + Encode(time.GetText()) + "&EID=" + std::to_string(id);
     });
   }
 

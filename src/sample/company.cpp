@@ -24,11 +24,12 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   AddProfiles(company);
   AddAddressBook(company);
   AddMessages(company);
-  AddMail(company);
   AddWorkFlow(company);
   AddSchedule(company);
-  // Last, for it takes in the alerts that all others have left.
+  // It takes in the alerts that all others have left.
   AddNotifications(company);
+  // Last: once there are accounts and servers, the others would send mail.
+  AddMail(company);
 }
 
 }  // namespace sample
