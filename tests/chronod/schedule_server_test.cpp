@@ -10,6 +10,7 @@
 
 #include "chronod/logger.h"
 #include "platform/clock.h"
+#include "platform/environment.h"
 #include "platform/file_system.h"
 #include "support/temp_directory.h"
 
@@ -120,6 +121,14 @@ TEST_F(ScheduleServer, StartsWhatIsDueAndNothingElse) {
   EXPECT_THAT(Ran(), UnorderedElementsAre("-x static p=hourly/report", "-x static p=hourly/tidy up",
                                           "-x static p=hourly/report", "-x static p=hourly/tidy up",
                                           "-x at two p=x"));
+}
+
+TEST_F(ScheduleServer, StartsTheMailJobOfAnInstallationEveryMinute) {
+  const std::string file = "/xn5/data/chronod/dynamic/mail.ini";
+  std::filesystem::copy(platform::ProgramDirectory() + "/../../installation" + file,
+                        directory_ + file);
+  RunMinutes({1, 1});
+  EXPECT_THAT(Ran(), ElementsAre("-x mail p=dynamic/mail", "-x mail p=dynamic/mail"));
 }
 
 TEST_F(ScheduleServer, AnEventThatHappensOnceDoesSoWhenItsJobCanStart) {
