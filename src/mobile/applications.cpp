@@ -12,6 +12,7 @@
 #include "apps/todos/todos.h"
 #include "apps/users/user_list.h"
 #include "apps/workflow/workflow.h"
+#include "dbapp/schema/schema.h"
 
 void RegisterApplications() {
   // Upgrade steps and set-up run in this order too.
@@ -27,6 +28,7 @@ void RegisterApplications() {
   RegisterWorkFlow();
   RegisterSchedule();
   RegisterMail();
+  RegisterLibrarySchema();
 }
 
 std::span<const char* const> GetBuiltModules() {

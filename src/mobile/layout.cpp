@@ -1,5 +1,7 @@
 #include "mobile/layout.h"
 
+#include "dbapp/schema/text/span_text.h"
+#include "foundation/request_context.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/date_format.h"
 #include "foundation/values/named_table.h"
@@ -131,6 +133,23 @@ HValue WriteDateValue(const HArgs& arguments) {
   return HValue();
 }
 
+HValue WriteTimeSpanValue(const HArgs& arguments) {
+  const TimeSpanUnits units{IsSet(arguments[2]), IsSet(arguments[3]), IsSet(arguments[4]),
+                            IsSet(arguments[5])};
+  if (arguments[0].IsEmpty()) return HValue();
+  GetRequestContext().WriteOutput(
+      DBFormatTimeSpanViewText(arguments[0].GetLong(), arguments[1].View(), units));
+  return HValue();
+}
+
+HValue WriteDateSpanValue(const HArgs& arguments) {
+  const DateSpanUnits units{IsSet(arguments[2]), IsSet(arguments[3]), IsSet(arguments[4])};
+  if (arguments[0].IsEmpty()) return HValue();
+  GetRequestContext().WriteOutput(
+      DBFormatDateSpanViewText(arguments[0].GetLong(), arguments[1].View(), units));
+  return HValue();
+}
+
 HValue WriteTimeValue(const HArgs& arguments) {
   const HTime time = arguments[0].GetTime();
   if (time != HTime()) WriteFormattedTime(time, arguments[1].View(), IsSet(arguments[2]));
@@ -226,6 +245,8 @@ constexpr Named<HValue (*)(const HArgs&)> kMethods[] = {
     {"TimeField", WriteTimeField},
     {"DateValue", WriteDateValue},
     {"TimeValue", WriteTimeValue},
+    {"TimeSpanValue", WriteTimeSpanValue},
+    {"DateSpanValue", WriteDateSpanValue},
     {"DateTimeValue", WriteDateTimeValue},
     {"ViewImage", WriteFileLink},
     {"GetEmoji", WriteEmoji},

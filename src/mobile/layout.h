@@ -17,6 +17,8 @@
 //   DateValue(value, format)              the formats stand in foundation/values/date_format.h
 //   TimeValue(value, format, seconds)
 //   DateTimeValue(value, format, seconds)
+//   TimeSpanValue(seconds, style, days, hours, minutes, seconds)   "jp", "en", or with colons
+//   DateSpanValue(span, style, years, months, round_up)
 //   ViewImage(file_name, query, no_type, markup)   a link that downloads a file
 //   GetEmoji(name, no_markup, fallback)   a picture as the carrier's phones know it
 //   GetAccesskey(key)                     the attribute that puts a link on a key of the phone

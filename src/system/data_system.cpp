@@ -449,24 +449,29 @@ void HQXDataSystem::CloseWithoutCommit() {
 
 void HQXDataSystem::CloseDatabase() { stores_.front()->store.Close(); }
 
+void HQXDataSystem::SaveStore(HSQLiteDatabase& store, const HString& name) {
+  if (!IsWritten(store)) return;
+  store.CommitAndContinue();
+  if (store.IsOpen()) return;
+  ReportDatabaseError(store, name);
+  throw HServerException(kErrorCannotCommit);
+}
+
 void HQXDataSystem::SaveAndContinue(std::initializer_list<const char*> names) {
-  const auto save = [this](HSQLiteDatabase& store, const HString& name) {
-    if (!IsWritten(store)) return;
-    store.CommitAndContinue();
-    if (store.IsOpen()) return;
-    ReportDatabaseError(store, name);
-    throw HServerException(kErrorCannotCommit);
-  };
   for (const char* name : names) {
     if (Store* store = FindStore(name)) {
-      save(store->store, store->name);
+      SaveStore(store->store, store->name);
     } else if (IsSameName(name, kLibraries)) {
-      for (const auto& library : libraries_) {
-        save(library->store, HString::Formatted("DB/%lu", library->id));
-        ForgetLibrary(library->id);
-      }
+      for (const auto& library : libraries_) SaveLibraryAndContinue(library->id);
     }
   }
+}
+
+void HQXDataSystem::SaveLibraryAndContinue(uint32_t id) {
+  Library* library = FindLibrary(id);
+  if (!library) return;
+  SaveStore(library->store, HString::Formatted("DB/%lu", id));
+  ForgetLibrary(id);
 }
 
 void HQXDataSystem::CommitAndClose() {

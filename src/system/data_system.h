@@ -100,6 +100,8 @@ class HQXDataSystem : public HGeneralSystem {
   // opens later restarts the page; where that is not possible it commits what was saved until then,
   // so open all of them before the first call.
   void SaveAndContinue(std::initializer_list<const char*> stores);
+  // The same for one library, if it is open.
+  void SaveLibraryAndContinue(uint32_t id);
   // A durable point for long operations that are resumed: all that Commit does, and all stores
   // close.
   void CommitAndClose();
@@ -121,6 +123,7 @@ class HQXDataSystem : public HGeneralSystem {
   // Names the personal store after the user of this moment; false when there is none.
   bool ChoosePersonalStore(Store& store);
   void CommitStore(HSQLiteDatabase& store, const HString& name);
+  void SaveStore(HSQLiteDatabase& store, const HString& name);
   void CommitStores();
   void CloseWithoutCommit();
   // What follows once the data is stored. It all runs, whatever fails; a failure of the session or

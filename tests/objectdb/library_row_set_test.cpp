@@ -34,8 +34,10 @@ class Rules : public HDBLibraryRules {
     return std::make_unique<TitleContains>(query->GetProperty("Word").GetString());
   }
   bool HasEditAccess(uint32_t) override { return may_edit; }
-  std::optional<bool> IsQueryDenied(uint32_t) override { return is_denied; }
-  std::vector<Condition> CreatePermittedQueries(uint32_t) override {
+  Condition CreateFromNotificationRule(uint32_t, HObject&) override { return nullptr; }
+  Condition CreateFromConditionFormat(uint32_t, HObject&) override { return nullptr; }
+  std::optional<bool> IsQueryDenied(uint32_t, uint32_t) override { return is_denied; }
+  std::vector<Condition> CreatePermittedQueries(uint32_t, uint32_t) override {
     std::vector<Condition> queries;
     if (has_query) queries.push_back(std::make_unique<TitleContains>("public"));
     return queries;

@@ -19,8 +19,8 @@ void HDBRecordFilter::SetLibrary(uint32_t library) {
   permitted_.clear();
   has_edit_access_ = rules->HasEditAccess(library);
   if (has_edit_access_) return;
-  is_query_denied_ = rules->IsQueryDenied(library).value_or(is_query_denied_);
-  if (is_query_denied_) permitted_ = rules->CreatePermittedQueries(library);
+  is_query_denied_ = rules->IsQueryDenied(library, 0).value_or(is_query_denied_);
+  if (is_query_denied_) permitted_ = rules->CreatePermittedQueries(library, 0);
 }
 
 bool HDBRecordFilter::Matches(HObject* record, const HSearch& search, HObject* query) {

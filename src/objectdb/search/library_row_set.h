@@ -29,13 +29,18 @@ class HDBLibraryRules {
                                        bool check_rights) = 0;
   virtual Condition CreateFromText(uint32_t library, const HString& text, bool check_rights) = 0;
   virtual Condition CreateFromQuery(uint32_t library, HObject* query, bool check_rights) = 0;
+  // The test of one value that a notification rule, or a conditional format, holds in "FID", "Expr"
+  // and "Value"; null when they make none.
+  virtual Condition CreateFromNotificationRule(uint32_t library, HObject& rule) = 0;
+  virtual Condition CreateFromConditionFormat(uint32_t library, HObject& format) = 0;
 
+  // For the visitor of this request.
   virtual bool HasEditAccess(uint32_t library) = 0;
   // Whether the user is kept from searching the library freely; nothing when it has no such
-  // setting.
-  virtual std::optional<bool> IsQueryDenied(uint32_t library) = 0;
-  // One condition for each stored query that the user may use.
-  virtual std::vector<Condition> CreatePermittedQueries(uint32_t library) = 0;
+  // setting. User 0 is the visitor, here and below.
+  virtual std::optional<bool> IsQueryDenied(uint32_t library, uint32_t user) = 0;
+  // One condition for each stored query that the user may use. "Login" in them means that user.
+  virtual std::vector<Condition> CreatePermittedQueries(uint32_t library, uint32_t user) = 0;
 
   // Null before somebody has registered.
   static HDBLibraryRules* Get();

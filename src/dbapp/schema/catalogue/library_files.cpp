@@ -1,0 +1,50 @@
+#include "dbapp/schema/catalogue/library_files.h"
+
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/indexes/time_indexes.h"
+#include "dbapp/schema/records/records.h"
+#include "dbapp/schema/stored.h"
+#include "objectdb/stores/store_file.h"
+#include "server/paths.h"
+#include "server/system.h"
+
+using namespace dbapp;
+
+HContainerList& dbapp::GetOrCreateLibraries() {
+  return GetOrCreateChild<HContainerList>(GetDBStore(), kLibrariesKey);
+}
+
+void dbapp::PutIntoFolder(HDBDatabase& entry, HTarget& folder) {
+  GetOrCreateRelation(&folder, kLibrariesKey, kOneToMany, HDBDatabase::kParent,
+                      HRelationList::kClassName);
+  if (!entry.CreateRelation(HDBDatabase::kParent, &folder, kLibrariesKey, kMemberOfList)) {
+    throw HServerException(kErrorCannotMakeObject);
+  }
+}
+
+HString dbapp::ClaimLibraryFile(uint32_t id) {
+  HString path = GetLibraryFilePath(id);
+  if (!CreateDataSubdirectories("DB", false) || !RemoveDatabaseFiles(path)) {
+    throw HServerException(kErrorCannotCreateStore);
+  }
+  GetCurrentSystem().RemoveOnFailure(path);
+  return path;
+}
+
+HDBDatabase& AddCatalogueEntry(HTarget& folder) {
+  auto& entry = AddMember<HDBDatabase>(GetOrCreateLibraries());
+  PutIntoFolder(entry, folder);
+  return entry;
+}
+
+HTarget& CreateLibraryRoot(HDBDatabase& entry) {
+  ClaimLibraryFile(entry.GetOID());
+  GetCurrentSystem().MakeDatabaseFile("DB", kLibraryRootName, entry.GetOID(), "lmbx");
+  HTarget& root = entry.OpenInnerDatabase();
+  root.SetPropertyText(kVersionKey, kPresentVersionText);
+  GetOrCreateFields(root);
+  GetOrCreateRecords(root);
+  GetOrCreateChild<HDBIndexMap>(root, kChangeTimeIndexKey);
+  GetOrCreateChild<HDBIndexMap>(root, kCreationTimeIndexKey);
+  return root;
+}

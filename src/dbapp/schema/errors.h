@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdint>
+
+namespace dbapp {
+
+// Raised as HServerException.
+inline constexpr int32_t kErrorInvalidInput = 10204;  // also a required value that is missing
+inline constexpr int32_t kErrorInvalidDate = 10401;
+inline constexpr int32_t kErrorInvalidTime = 10404;
+inline constexpr int32_t kErrorInvalidDateTime = 10415;
+
+// Names that are taken. These are thrown as plain numbers.
+inline constexpr int32_t kErrorNameTakenInFolder = 13701;
+inline constexpr int32_t kErrorFieldNameTaken = 13717;
+inline constexpr int32_t kErrorTemplateNameTaken = 13920;
+inline constexpr int32_t kErrorSortNameTaken = 13970;
+
+// All others are raised as HQXException. The settings of a field:
+inline constexpr int32_t kErrorUnknownFieldType = 13702;
+inline constexpr int32_t kErrorInvalidSize = 13703;
+inline constexpr int32_t kErrorInvalidMaxLength = 13704;
+inline constexpr int32_t kErrorDefaultIsNoOption = 13705;
+inline constexpr int32_t kErrorSchemeNotAllowed = 13707;
+inline constexpr int32_t kErrorInvalidMax = 13710;
+inline constexpr int32_t kErrorInvalidMin = 13711;
+inline constexpr int32_t kErrorMaxBelowMin = 13712;
+inline constexpr int32_t kErrorInvalidDefaultNumber = 13713;
+inline constexpr int32_t kErrorInvalidDecimals = 13714;
+inline constexpr int32_t kErrorInvalidThumbnailSize = 13719;
+inline constexpr int32_t kErrorLookupTypeMismatch = 13832;
+inline constexpr int32_t kErrorLookupFieldMissing = 13833;
+inline constexpr int32_t kErrorRelationFieldMissing = 13834;
+inline constexpr int32_t kErrorRelationTypeMismatch = 13835;
+inline constexpr int32_t kErrorConstantMissing = 13860;
+inline constexpr int32_t kErrorDivisionByZero = 13861;
+inline constexpr int32_t kErrorEmptySum = 13862;
+inline constexpr int32_t kErrorSumFieldsMissing = 13863;
+inline constexpr int32_t kErrorConstantIsNoNumber = 13864;
+inline constexpr int32_t kErrorInvalidTimeOperation = 13865;
+inline constexpr int32_t kErrorInvalidMomentConstant = 13866;
+inline constexpr int32_t kErrorInvalidSpanConstant = 13867;
+inline constexpr int32_t kErrorSummedFieldIsNoSpan = 13868;
+inline constexpr int32_t kErrorInvalidDateSpanConstant = 13869;
+inline constexpr int32_t kErrorInvalidNumberingStart = 13900;
+inline constexpr int32_t kErrorNoTimeUnit = 13910;
+inline constexpr int32_t kErrorEndYearBeforeStart = 13953;
+inline constexpr int32_t kErrorCommaInOption = 13988;
+
+// Records:
+inline constexpr int32_t kErrorExtensionNotAllowed = 13716;
+inline constexpr int32_t kErrorLockedByAnother = 13720;
+inline constexpr int32_t kErrorLockNotHeld = 13721;
+inline constexpr int32_t kErrorOutOfRecordNumbers = 13727;
+inline constexpr int32_t kErrorOutOfRunningNumbers = 13728;
+inline constexpr int32_t kErrorInvalidSpan = 13911;
+inline constexpr int32_t kErrorExistingDuplicates = 13951;
+inline constexpr int32_t kErrorDuplicateValue = 13952;  // the argument "DuplicateField" names it
+inline constexpr int32_t kErrorDuplicateRunningNumbers = 13954;
+inline constexpr int32_t kErrorTooManyRecords = 13994;
+
+// Libraries as a whole:
+inline constexpr int32_t kErrorNewerFormat = 13766;
+inline constexpr int32_t kErrorTaskInputFieldsMissing = 13950;
+inline constexpr int32_t kErrorSortFieldTwice = 13971;
+inline constexpr int32_t kErrorCannotMoveAttachments = 13982;
+inline constexpr int32_t kErrorTooManyTaskLibraries = 13995;
+
+}  // namespace dbapp

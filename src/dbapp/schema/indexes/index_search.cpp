@@ -1,0 +1,163 @@
+#include "dbapp/schema/indexes/index_search.h"
+
+#include "dbapp/schema/access/access_list.h"
+#include "dbapp/schema/access/rights.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/indexes/creator_index.h"
+#include "dbapp/schema/indexes/field_index.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/text/date_text.h"
+#include "dbapp/schema/text/keywords.h"
+#include "dbapp/schema/text/number_text.h"
+#include "dbapp/schema/text/span_text.h"
+
+using namespace dbapp;
+using enum HDBFieldType;
+
+namespace {
+
+// The records of some entries, each out of memory again when the next one is asked for.
+class EntryRecords : public HIterator {
+ public:
+  EntryRecords(HDatabase& store, std::vector<HDBIndexItem> entries)
+      : store_(store), entries_(std::move(entries)) {}
+
+  bool HasNext() override { return position_ < entries_.size(); }
+  HObject* Next() override {
+    if (loaded_) loaded_->Unload();
+    bool newly_loaded = false;
+    HPersist* record = store_.GetObject(entries_[position_++].oid, &newly_loaded);
+    loaded_ = newly_loaded ? record : nullptr;
+    return record;
+  }
+
+ private:
+  HDatabase& store_;
+  std::vector<HDBIndexItem> entries_;
+  size_t position_ = 0;
+  HPersist* loaded_ = nullptr;
+};
+
+std::vector<HObject*> ListConditions(HObject& query, const char* group) {
+  return ListMembers<HObject>(query.GetObject(group));
+}
+
+HDBFieldType GetKeyType(HTarget& root, HDBField& field) {
+  return field.GetTypeCode() == kTimeCalc ? GetTimeCalcValueKind(root, field) : field.GetTypeCode();
+}
+
+// Whether the text names one value of the field and no more. A walk takes a date for its whole day
+// and a time for its whole minute, and knows relative dates.
+bool NamesOneValue(HTarget& root, HDBField& field, const HString& text) {
+  bool has_seconds = false;
+  switch (GetKeyType(root, field)) {
+    case kNumber:
+    case kCalc:
+      return DBParseNumberText(text, kMaxDecimals).has_value();
+    case kCountButton:  // a button that nobody has pressed has no value
+      return ParseDigits(text).value_or(0) != 0;
+    case kDate:
+      return DBParseDateText(text).has_value();
+    case kTime:
+      return DBParseTimeText(text, &has_seconds) && has_seconds && HasFlag(field, "Second");
+    case kDateTime:
+      return DBParseDateTimeText(text, TimeOfDay::kRequired, &has_seconds) && has_seconds &&
+             HasFlag(field, "Second");
+    case kTimeSpan:
+      return DBParseTimeSpanText(text) && TimeSpanUnits::Of(field).second;
+    case kCurTimeCalc:
+      return false;
+    default:
+      return !text.IsEmpty();
+  }
+}
+
+}  // namespace
+
+bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch numbering) {
+  const std::vector<HObject*> conditions = ListConditions(query, "Conditions");
+  if (conditions.size() != 1 || HasFlag(query, "Fuzzy1") ||
+      !ListConditions(query, "Conditions2").empty() ||
+      !ListConditions(query, "Conditions3").empty()) {
+    return false;
+  }
+  HObject& condition = *conditions.front();
+  if (GetSearchOperatorCode(condition.GetProperty("Expr").GetString()) !=
+          HDBSearchOperator::kEquals ||
+      HasFlag(condition, "Login")) {
+    return false;
+  }
+  HTarget& root = GetLibraryRoot(library, LibraryMode::kAsOpen);
+  HDBField* field = FindLibraryField(root, condition.GetProperty("FID").GetDWord());
+  if (!field || IsLimitedToQueries(root)) return false;
+  if (field->GetTypeCode() == kNumbering) return numbering == NumberingSearch::kUseIndex;
+  return DBGetSortIndex(*field) &&
+         NamesOneValue(root, *field, condition.GetProperty("Text").GetString());
+}
+
+HDBIndexMap* GetSearchIndex(HTarget& root, HDBField& field, int32_t rights) {
+  if (!DBGetSortIndex(field)) return nullptr;
+  // Also deleting by a value tells which records have it.
+  if (rights != HDBRights::kFull && !IsPartReadable(field)) return nullptr;
+  if (rights == HDBRights::kWrite && !IsPartWritable(field)) return nullptr;
+  switch (GetRecordScope(root, rights)) {
+    case RecordScope::kAll:
+      return field.FindIndex();
+    case RecordScope::kOwn:
+      return dynamic_cast<HDBIndexMap*>(FindVisitorCopy(root, GetCopyKey(field.GetOID())));
+    default:
+      return nullptr;
+  }
+}
+
+HValue ConvertSearchValue(HDBFieldType type, const HValue& value) {
+  const HString text = value.GetString();
+  HValue key;
+  switch (type) {
+    case kNumber:
+    case kCalc:
+      return value.GetDouble();
+    case kCountButton:
+      return value.GetLong();
+    case kDate:
+    case kTime:
+    case kDateTime:
+      return DBValueFromText(text, type, OnBadText::kAnswerNothing).value_or(HValue());
+    case kTimeSpan:
+      DBTimeSpanValueFromText(text, key);
+      return key;
+    default:
+      return text;  // also "12", which a request hands in as a number
+  }
+}
+
+HValue ConvertFieldSearchValue(HTarget& root, HDBField& field, const HValue& text) {
+  return ConvertSearchValue(GetKeyType(root, field), text);
+}
+
+HDBSearchResultCollection& IndexSearch(HTarget& root, HDBField& field, const HValue& text,
+                                       const RecordOrder& order, int32_t rights) {
+  HDBSearchResultCollection& result = HDBSearchResultCollection::Create(root, order);
+  HDBIndexMap* index = GetSearchIndex(root, field, rights);
+  const HValue key = ConvertFieldSearchValue(root, field, text);
+  if (index && !key.IsEmpty()) {
+    EntryRecords records(*root.GetDatabase(), index->ListKey(key));
+    result.AddRecords(records);
+  }
+  return result;
+}
+
+HDBSearchResultCollection& IndexSearchByField(HTarget& root, uint32_t field, const HValue& text,
+                                              const RecordOrder& order, int32_t rights) {
+  return IndexSearch(root, GetField(root, field), text, order, rights);
+}
+
+HDBSearchResultCollection& IndexSearchByConditions(HTarget& root, HObject& query,
+                                                   const RecordOrder& order, int32_t rights) {
+  const std::vector<HObject*> conditions = ListConditions(query, "Conditions");
+  HObject& condition = Require(conditions.empty() ? nullptr : conditions.front());
+  return IndexSearchByField(root, condition.GetProperty("FID").GetDWord(),
+                            condition.GetProperty("Text"), order, rights);
+}

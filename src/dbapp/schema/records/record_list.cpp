@@ -1,0 +1,134 @@
+#include "dbapp/schema/records/record_list.h"
+
+#include "dbapp/schema/access/rights.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/indexes/creator_index.h"
+#include "dbapp/schema/indexes/sort_definitions.h"
+#include "dbapp/schema/indexes/time_indexes.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/records.h"
+#include "dbapp/schema/stored.h"
+#include "server/system.h"
+
+using namespace dbapp;
+
+namespace {
+
+// An order tells about the values that it goes by.
+bool MaySortBy(HTarget& root, uint32_t id) {
+  if (FindSortDefinition(root, id)) return AreSortFieldsReadable(root, id);
+  HDBField* field = FindLibraryField(root, id);
+  return !field || IsPartReadable(*field);
+}
+
+RecordOrder ChooseOrder(HTarget& root, const RecordListRequest& request) {
+  const RecordOrder& wanted = request.order;
+  if (request.rights != HDBRights::kFull && !MaySortBy(root, wanted.GetId())) {
+    return {.ascending = wanted.ascending};
+  }
+  // The distance from now has no index. It goes by the date that it is calculated from, the other
+  // way round when that is subtracted.
+  HDBField* field = FindLibraryField(root, wanted.GetId());
+  HDBField* date = field ? GetCurTimeCalcOperandField(root, *field) : nullptr;
+  if (!date) return wanted;
+  const bool is_subtracted = FindFormula(*field)->GetOperand(0).GetDWord() != date->GetOID();
+  return {date->GetOID(), wanted.ascending != is_subtracted};
+}
+
+HObject* FindWholeIndex(HTarget& root, const RecordOrder& order) {
+  if (order.IsByNumber()) return FindRecords(root);
+  if (order.IsByChangeTime()) return root.GetObject(kChangeTimeIndexKey);
+  if (order.IsByCreationTime()) return root.GetObject(kCreationTimeIndexKey);
+  if (HTarget* definition = FindSortDefinition(root, order.GetId())) {
+    return definition->GetObject("Index");
+  }
+  HDBField* field = FindLibraryField(root, order.GetId());
+  return field ? field->FindIndex() : nullptr;
+}
+
+HString GetKeyOfCopy(const RecordOrder& order) {
+  if (order.IsByNumber()) return kRecordsCopy;
+  if (order.IsByChangeTime()) return kChangeTimeCopy;
+  if (order.IsByCreationTime()) return kCreationTimeCopy;
+  return GetCopyKey(order.GetId());
+}
+
+HObject* FindIndex(HTarget& root, const RecordOrder& order, int32_t rights) {
+  switch (GetRecordScope(root, rights)) {
+    case RecordScope::kAll:
+      return FindWholeIndex(root, order);
+    case RecordScope::kOwn:
+      return FindVisitorCopy(root, GetKeyOfCopy(order));
+    default:
+      return nullptr;
+  }
+}
+
+// The head of a page in any order but that of the plain map.
+void SetHeadRecord(HObject& list, HTarget& root, const RecordOrder& order,
+                   const RecordListRequest& request) {
+  list.SetProperty("Seek", request.head != 0);
+  list.SetProperty("HID", request.head != 0 ? request.head_id : HValue());
+  HDBRecord* record = FindLibraryRecord(root, request.head);
+  if (!record) return;
+  if (auto* composite = dynamic_cast<HDBCompositeIndexRowSet*>(&list)) {
+    HTarget& definition = Require(FindSortDefinition(root, order.GetId()));
+    composite->SetHead(*record, Require(AsVector(definition.GetObject("FIDs"))));
+  } else {
+    list.SetProperty("Head", order.GetSortValue(*record));
+  }
+}
+
+// Sets all there is to set, so that nothing is left of an earlier list in the same order.
+HObject* PrepareRowSet(uint32_t library, HObject& index, const RecordOrder& order,
+                       const RecordListRequest& request) {
+  HObject* list = index.GetObject("RowSet");
+  if (!list) return nullptr;
+  const bool searches = request.query || !request.search_text.IsEmpty();
+  index.SetProperty("Reverse", !order.ascending);
+  index.SetProperty("CanDeactivate", searches || request.is_whole_walk);
+  index.SetProperty("CanIterate", request.is_whole_walk);
+  AsCollection(list)->RemoveAll();
+  list->SetProperty("DID", library);
+  list->SetProperty("Access", searches);
+  list->SetObject("SearchExpr", request.query);
+  if (!request.query) list->SetProperty("SearchText", request.search_text);
+  list->SetProperty("Rows", 0);
+  if (!request.is_whole_walk) SetDefaultListRows(*list);
+  return list;
+}
+
+}  // namespace
+
+HObject* BuildRecordRowSet(uint32_t library, const RecordListRequest& request) {
+  HTarget& root = GetLibraryRoot(library, LibraryMode::kAsOpen);
+  const RecordOrder order = ChooseOrder(root, request);
+
+  if (request.query && !FindSortDefinition(root, order.GetId()) &&
+      IsIndexSearchableQuery(library, *request.query, request.numbering)) {
+    HObject& found = IndexSearchByConditions(root, *request.query, order, request.rights);
+    SetDefaultListRows(found);
+    SetHeadRecord(found, root, order, request);
+    return &found;
+  }
+
+  HObject* index = root.GetObject(kFieldsKey) ? FindIndex(root, order, request.rights) : nullptr;
+  HObject* list = index ? PrepareRowSet(library, *index, order, request) : nullptr;
+  if (!list) return nullptr;
+  if (!order.IsByNumber()) {
+    SetHeadRecord(*list, root, order, request);
+  } else if (request.head != 0) {
+    list->SetProperty("Head", request.head);
+  }
+  return list;
+}
+
+void SetDefaultListRows(HObject& row_set) {
+  constexpr int32_t kStandardRows = 20;
+  constexpr int32_t kMostRows = 100;
+  HTarget* user = GetCurrentLoginUser();
+  HObject* settings = user ? user->GetObject("Config") : nullptr;
+  const int32_t rows = settings ? settings->GetProperty("ListRows").GetLong() : 0;
+  row_set.SetProperty("Rows", rows >= 1 && rows <= kMostRows ? rows : kStandardRows);
+}

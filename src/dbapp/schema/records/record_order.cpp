@@ -1,0 +1,15 @@
+#include "dbapp/schema/records/record_order.h"
+
+#include "dbapp/schema/records/record.h"
+#include "foundation/values/named_table.h"
+
+bool RecordOrder::IsByCreationTime() const { return IsSameName(key.View(), "c"); }
+
+bool RecordOrder::IsByChangeTime() const { return IsSameName(key.View(), "m"); }
+
+HValue RecordOrder::GetSortValue(HDBRecord& record) const {
+  if (IsByNumber()) return record.GetNumber();
+  if (IsByCreationTime()) return record.GetProperty(HDBRecord::kCreationTime);
+  if (IsByChangeTime()) return record.GetProperty(HDBRecord::kChangeTime);
+  return record.GetValueAt(GetId());
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/values/value.h"
+
+class HDBRecord;
+
+// The order of a list of records.
+struct RecordOrder {
+  // Empty for the record number, "c" and "m" for the times of creation and of the last change, or
+  // the id of a field or of a sort definition, as a number or as text.
+  HValue key = {};
+  // Without it numbers, dates and times run from the greatest down, and texts from A to Z.
+  bool ascending = false;
+
+  bool IsByNumber() const { return key.IsEmpty(); }
+  bool IsByCreationTime() const;
+  bool IsByChangeTime() const;
+  // 0 for the three orders above.
+  uint32_t GetId() const { return key.GetDWord(); }
+
+  // What the record is sorted by, unless that is a sort definition.
+  HValue GetSortValue(HDBRecord& record) const;
+};

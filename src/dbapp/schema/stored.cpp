@@ -1,0 +1,44 @@
+#include "dbapp/schema/stored.h"
+
+namespace dbapp {
+
+namespace {
+
+void MoveValue(HVector& list, int32_t from, int32_t to) {
+  if (from < 0 || to < 0 || to >= list.GetCount() || from == to) return;
+  const HValue value = list.GetAt(from);
+  list.RemoveAt(from);
+  if (to == list.GetCount()) {
+    list.Add(value);
+  } else {
+    list.InsertAt(to, value);
+  }
+}
+
+}  // namespace
+
+std::vector<HValue> ListValues(HObject* list) {
+  std::vector<HValue> values;
+  if (const HVector* vector = AsVector(list)) {
+    for (int32_t i = 0; i < vector->GetCount(); ++i) values.push_back(vector->GetAt(i));
+  }
+  return values;
+}
+
+void MoveValueUp(HVector& list, const HValue& value) {
+  const int32_t place = list.Find(value);
+  MoveValue(list, place, place - 1);
+}
+
+void MoveValueDown(HVector& list, const HValue& value) {
+  const int32_t place = list.Find(value);
+  MoveValue(list, place, place + 1);
+}
+
+void MoveValueToHead(HVector& list, const HValue& value) { MoveValue(list, list.Find(value), 0); }
+
+void MoveValueToTail(HVector& list, const HValue& value) {
+  MoveValue(list, list.Find(value), list.GetCount() - 1);
+}
+
+}  // namespace dbapp

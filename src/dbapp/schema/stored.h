@@ -1,0 +1,93 @@
+// Stored objects by their class, and the lists that hang below them.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/value_list.h"
+#include "server/named_objects.h"
+
+namespace dbapp {
+
+// What must be there: HServerException 501 for null.
+template <class T>
+T& Require(T* object) {
+  if (!object) throw HServerException(kErrorObjectMissing);
+  return *object;
+}
+
+// The child of that name; null when it is missing or of another class.
+template <class T>
+T* FindChild(HObject& parent, const char* name) {
+  return dynamic_cast<T*>(parent.GetObject(name));
+}
+
+// The same, made when it is missing. HServerException 501 for one of another class.
+template <class T>
+T& GetOrCreateChild(HObject& parent, const char* name) {
+  return Require(dynamic_cast<T*>(GetOrCreateObject(&parent, name, kAnyView, T::kClassName)));
+}
+
+// The member of a list with that id; null without the list, without the member, and for one of
+// another class.
+template <class T>
+T* FindMember(HObject* list, uint32_t id) {
+  HCollection* members = AsCollection(list);
+  return members ? dynamic_cast<T*>(members->GetByOID(id)) : nullptr;
+}
+
+// The members of that class, in order; none for a missing list.
+template <class T>
+std::vector<T*> ListMembers(HObject* list) {
+  std::vector<T*> members;
+  if (!AsCollection(list)) return members;
+  for (HListWalk walk(AsCollection(list)); HObject* object = walk.Next();) {
+    if (T* member = dynamic_cast<T*>(object)) members.push_back(member);
+  }
+  return members;
+}
+
+// A new member at the end of a list.
+template <class T>
+T& AddMember(HObject& list) {
+  T& member = Require(dynamic_cast<T*>(NewObjectLike(T::kClassName, &list)));
+  if (!Require(AsCollection(&list)).Add(&member)) throw HServerException(kErrorCannotMakeObject);
+  return member;
+}
+
+// What a map with unique keys has under the key, made when it is missing. HServerException 101 when
+// the map refuses it.
+template <class T, class Map>
+T& GetOrCreateEntry(Map& map, const HValue& key) {
+  HObject* entry = map.Seek(key);
+  if (!entry) {
+    entry = NewObjectLike(T::kClassName, &map);
+    if (!map.Add(key, entry)) throw HServerException(kErrorInternal);
+  }
+  return Require(dynamic_cast<T*>(entry));
+}
+
+// The values of a list, in order; none for a missing list.
+std::vector<HValue> ListValues(HObject* list);
+
+// Whether a stored switch is on: a number other than 0.
+inline bool HasFlag(HObject& object, const char* key) {
+  return object.GetProperty(key).GetLong() != 0;
+}
+// Stores 1, or removes the key.
+inline void SetFlag(HObject& object, const char* key, bool on) {
+  object.SetProperty(key, on ? HValue(1) : HValue());
+}
+// How pages are told yes and no: 1 or nothing.
+inline HValue TrueOrEmpty(bool yes) { return yes ? HValue(1) : HValue(); }
+
+// These move a value within its list. Nothing happens when it is missing or at that end already.
+void MoveValueUp(HVector& list, const HValue& value);
+void MoveValueDown(HVector& list, const HValue& value);
+void MoveValueToHead(HVector& list, const HValue& value);
+void MoveValueToTail(HVector& list, const HValue& value);
+
+}  // namespace dbapp
