@@ -1,6 +1,7 @@
 #include "apps/files/cabinet.h"
 
 #include "apps/files/folders.h"
+#include "foundation/values/properties.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
@@ -154,6 +155,18 @@ std::vector<uint32_t> ListGroupRootFolders() {
   auto* groups = dynamic_cast<HDWordMap*>(CabinetGetRoot().GetRelation(kGroups));
   for (HMapWalk walk(groups); HObject* folder = walk.Next();) ids.push_back(folder->GetOID());
   return ids;
+}
+
+uint32_t GetOwnFolderId() {
+  const uint32_t user_id = RequireUser().GetOID();
+  if (const HObject* folder = CabinetFindHiddenFolder(kPersonalFolder, user_id)) {
+    return folder->GetOID();
+  }
+  const uint32_t id = CabinetGetHiddenFolder(kPersonalFolder, user_id).GetOID();
+  HProperties levels;
+  levels.SetValue(HString::Formatted("%lu", user_id), int32_t{kManages});
+  CabinetStoreFolderAccess(id, levels);
+  return id;
 }
 
 HSharedFolder& NewFolder() {

@@ -35,6 +35,9 @@ HSharedFolder* FindFolder(uint32_t folder_id);
 HSharedFolder* FindGroupRootFolder(uint32_t group_id);
 // The ids of the root folders of all groups, present or not.
 std::vector<uint32_t> ListGroupRootFolders();
+// The hidden folder for the files of the acting user's memos and mail notes. It is made when it is
+// missing, with a list that lets in him alone.
+uint32_t GetOwnFolderId();
 // A new folder in "Folders", without a name or a parent.
 HSharedFolder& NewFolder();
 

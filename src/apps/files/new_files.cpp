@@ -58,7 +58,7 @@ HTarget& NewFileIn(HSharedFolder& folder) {
 void AddToSentFiles(HTarget& file, uint32_t user_id) {
   HObject* sent = GetOrCreateRelation(&CabinetGetUserState(user_id), "Sent", kOneToMany, "User",
                                       HRelationList::kClassName);
-  AsCollection(sent)->Add(&file);
+  if (!AsCollection(sent)->Add(&file)) throw HServerException(kErrorCannotMakeObject);
 }
 
 HTarget& AddFileLike(HObject& object, const HString& group, uint32_t folder_id) {

@@ -40,7 +40,10 @@ void MoveToTrash(const cabinet::LiveFile& live, const HString& comment) {
   HTarget& entry = CabinetAddFileEventLog(live.folder, live.file, cabinet::kLogFileRemove, comment);
   CabinetNotifySubscribers(live.file, CabinetNotice::kWithdraw);
   MoveBetween(live.folder.GetFiles(), cabinet::GetTrash(), live.file);
-  entry.CreateRelation(kRemovedFile, &live.file, kRemovalEntry, kOneToOne);
+  // Without this link the next removal would purge the file, however young.
+  if (!entry.CreateRelation(kRemovedFile, &live.file, kRemovalEntry, kOneToOne)) {
+    throw HServerException(kErrorCannotMakeObject);
+  }
   LogRemoval(live.file);
 }
 

@@ -349,9 +349,15 @@ TEST_F(FileRemoval, IsWrittenToTheOperationLog) {
   Phone phone(site);
   phone.LogIn("taro");
   EXPECT_EQ(phone.Post("p=files/delete&Delete=1&ID=" + id).error, 0);
+  const uint32_t folder = MakeFolder("Archive");
+  site.Post("taro", [&] { CabinetDeleteFolder(folder, {.recursive = true}); });
+
   const std::string name = *site.ListFiles("xn5/log/system").begin();
   const HString log = ShiftJisToUtf8(site.Read("xn5/log/system/" + name));
   EXPECT_GE(log.Find(("(ファイルID)" + id + "(ファイル名)plan.txt").c_str()), 0) << log;
+  const HString emptied = HString::Formatted(
+      "(フォルダID)%lu(フォルダ名)Archive(サブフォルダを含む)1(未削除あり)0", folder);
+  EXPECT_GE(log.Find(emptied), 0) << log;
 }
 
 using FolderDeletion = FileSite;

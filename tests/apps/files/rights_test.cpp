@@ -76,8 +76,7 @@ class FileRights : public FileSite {
     CabinetStoreFolderAccess(box, Rights({{ken, kReads}}));
     CabinetStoreFileAccess(Add("of an entry", box, {"taro", "ken"}), Rights({{taro, kManages}}));
 
-    memos = CabinetGetHiddenFolder("Personal", taro).GetOID();
-    CabinetStoreFolderAccess(memos, Rights({{taro, kManages}}));
+    memos = cabinet::GetOwnFolderId();
     Add("of a memo", memos, {"taro"});
   }
 
@@ -197,6 +196,19 @@ TEST_F(FileRights, NoPageTakesAForeignHiddenOrTrashedId) {
     EXPECT_EQ(phones.at(account).Send("POST", form).error, error) << account << ": " << form;
   }
   EXPECT_TRUE(site.Read("xn5/data/cabinet.odbx") == before);
+}
+
+TEST_F(FileRights, AFormThatChangesANameMovesNothingAndKeepsTheVersions) {
+  Phone phone = LogIn("taro");
+  const std::string target = "&Save=1&Backs=0&PID=" + std::to_string(memos);
+  EXPECT_EQ(phone.Post("p=files/edit&Subject=new&ID=" + std::to_string(open_file) + target).error, 0);
+  EXPECT_EQ(phone.Post("p=files/folder_edit&Name=New&FID=" + std::to_string(open) + target).error, 0);
+  site.Get("taro", [&] {
+    const auto [file, folder] = cabinet::GetLiveFile(open_file);
+    EXPECT_EQ(cabinet::GetDisplayName(file), "new");
+    EXPECT_EQ(file.GetProperty(cabinet::kBacks), HValue(1));
+    EXPECT_EQ(folder.GetPath(), "New");
+  });
 }
 
 TEST_F(FileRights, TheOperationsAskFullAccessToWhatTheyChangeAndToWhereItGoes) {

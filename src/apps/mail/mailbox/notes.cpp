@@ -1,7 +1,6 @@
 #include "apps/mail/mailbox/notes.h"
 
 #include "apps/files/errors.h"
-#include "apps/files/folders.h"
 #include "apps/files/new_files.h"
 #include "apps/files/size_limits.h"
 #include "apps/files/trash.h"
@@ -22,18 +21,6 @@ HMyFolder& GetNoteFolder(uint32_t id) {
   HMyFolder& folder = HMailLogic::GetFolder(id);
   if (&folder == FindSpecialFolder(kRoot)) throw HServerException(kErrorInternal);
   return folder;
-}
-
-uint32_t GetOwnHiddenFolderId() {
-  const uint32_t user_id = RequireUserId();
-  if (const HObject* folder = CabinetFindHiddenFolder(cabinet::kPersonalFolder, user_id)) {
-    return folder->GetOID();
-  }
-  const uint32_t id = CabinetGetHiddenFolder(cabinet::kPersonalFolder, user_id).GetOID();
-  HProperties access;
-  access.SetValue(HValue(user_id).GetString(), int32_t{kManages});
-  CabinetStoreFolderAccess(id, access);
-  return id;
 }
 
 void RemoveHiddenFile(uint32_t id) {
@@ -89,7 +76,7 @@ void AttachNoteFiles(HTarget& note, HCGIArgs& form) {
   const std::vector<uint32_t> uploads = GetFormIds(form, kUploadIds);
   if (uploads.empty()) return;
   const uint32_t user_id = RequireUserId();
-  const uint32_t folder_id = GetOwnHiddenFolderId();
+  const uint32_t folder_id = cabinet::GetOwnFolderId();
   CheckUserLimit(GetMailUserLimit(user_id));
   if (DraftFilesExceedLimit(uploads, CabinetGetFolderSizeLimit(folder_id))) {
     throw HQXException(cabinet::kErrorAttachmentTooLarge);

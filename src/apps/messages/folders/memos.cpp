@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "apps/files/folders.h"
 #include "apps/files/shared_file.h"
 #include "apps/messages/attachments.h"
 #include "apps/messages/folders/elements.h"
@@ -49,17 +48,6 @@ void Write(HTarget& memo, const MemoText& text) {
 
 MemoText ReadText(const MessageForm& form) {
   return {form.GetText(key::kSubject), form.GetText(key::kData), form.GetText(key::kHtmlData)};
-}
-
-uint32_t GetOwnFileFolder() {
-  if (HObject* folder = CabinetFindHiddenFolder(cabinet::kPersonalFolder, GetLoginId())) {
-    return folder->GetOID();
-  }
-  const uint32_t id = CabinetGetHiddenFolder(cabinet::kPersonalFolder, GetLoginId()).GetOID();
-  HProperties levels;
-  levels.SetValue(HString::Formatted("%lu", GetLoginId()), int32_t{kManages});
-  CabinetStoreFolderAccess(id, levels);
-  return id;
 }
 
 // Files may have changed later within the second of the count.
@@ -119,7 +107,7 @@ void AttachMemoFiles(HTarget& memo, const MessageForm& form) {
   ForgetRemovedFiles(memo);
   const std::vector<uint32_t> drafts = form.GetDraftIds();
   if (drafts.empty()) return;
-  const uint32_t folder_id = GetOwnFileFolder();
+  const uint32_t folder_id = cabinet::GetOwnFolderId();
   if (IsMemoLimitExceeded()) throw HQXException(kErrorMemoSpaceUsedUp);
   CheckDraftSizes(drafts, folder_id);
   for (const uint32_t draft : drafts) {
