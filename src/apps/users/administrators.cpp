@@ -93,11 +93,11 @@ HObject* HQXAdmin::GetObject(const char* name) {
 HQXAdmin::List& HQXAdmin::Load() {
   if (list_) return *list_;
   std::string contents;
-  // An empty list admits everybody, so a file that is there must not pass for one.
+  // An empty list admits everybody, so a file that is there must not pass for one. Every whole file
+  // has its first line: one without a byte has been cut off by a program that rewrites it in place.
   const std::error_code error = platform::ReadWholeFile(GetPath(), contents);
-  if (error && error != std::errc::no_such_file_or_directory) {
-    throw HToolsException(users::kErrorFile);
-  }
+  if (error == std::errc::no_such_file_or_directory) return list_.emplace(List());
+  if (error || contents.empty()) throw HToolsException(users::kErrorFile);
   return list_.emplace(ParseList(contents));
 }
 

@@ -12,11 +12,11 @@
 // directory, which pages know as "QXAdmin". While it names nobody who exists, nobody is denied.
 //
 //   5f4dcc3b…:1556636400   the password's hash, and when it was set
-//   All, User, Guest       a line each for everybody, every user, and visitors who are not logged
-//   in 12                     a line for the id of each user and group
+//   All, User, Guest       a line each for everybody, every user, and visitors not logged in
+//   12                     a line for the id of each user and group
 //
 // The file is read at the first question, and each answer is kept for the rest of the page. A
-// missing file is an empty list; one that cannot be read is HToolsException 3.
+// missing file is an empty list; one that cannot be read, or has no byte, is HToolsException 3.
 class HQXAdmin : public HObject {
  public:
   struct List {

@@ -24,7 +24,7 @@ TEST_F(Administrators, AListThatNamesNobodyDeniesNobody) {
   const std::string sales = std::to_string(site.GetGroupId("Sales"));
   // Whether taro, hanako and a visitor are denied.
   const std::pair<std::string, std::array<bool, 3>> cases[] = {
-      {"", {false, false, false}},
+      {":0\n", {false, false, false}},
       {":0\n9999\n0\n12a\n", {false, false, false}},
       {":0\nall\n" + Id("taro"), {false, false, false}},
       {":0\nUser\n", {false, false, true}},
@@ -45,8 +45,12 @@ TEST_F(Administrators, AListThatNamesNobodyDeniesNobody) {
 }
 
 TEST_F(Administrators, AFileThatCannotBeReadIsNoEmptyList) {
+  const auto ask = [this] { site.Get("taro", [] { HQXAdmin().IsLoggedIn(); }); };
+  site.Write(kFile, "");
+  EXPECT_EQ(ErrorOf(ask), 3);
+  std::filesystem::remove(site.GetPath() + kFile);
   std::filesystem::create_directory(site.GetPath() + kFile);
-  EXPECT_EQ(ErrorOf([this] { site.Get("taro", [] { HQXAdmin().IsLoggedIn(); }); }), 3);
+  EXPECT_EQ(ErrorOf(ask), 3);
 }
 
 TEST_F(Administrators, ANewPasswordKeepsTheListAndTheSessionThatSetIt) {
