@@ -59,6 +59,12 @@ TEST_F(AddressBulkDeletion, GoesOnWhereAKilledRequestHasStopped) {
   EXPECT_EQ(Count(), std::pair(0, 0));
 }
 
+TEST_F(AddressBulkDeletion, PrivatePersonsGoWhileTheirIndexShrinksByWholeNodes) {
+  Fill(0, 250, hanako);
+  site.Post("hanako", [] { DeletePrivatePersons(); });
+  EXPECT_EQ(Count(), std::pair(0, 1));
+}
+
 TEST_F(AddressBulkDeletion, TakesOnlyTheCardsOfItsScope) {
   Fill(0, 1);
   Fill(sales, 2);

@@ -100,6 +100,22 @@ TEST_F(AddressCards, ADisabledFieldKeepsItsValue) {
   });
 }
 
+TEST_F(AddressCards, RemovingFilesCannotEmptyARequiredItem) {
+  site.Post("taro", [this] {
+    const auto define = [](ItemKind kind) {
+      return AddItemDefinition(kind, {.name = "Rank", .necessary = true});
+    };
+    const auto fields = [](uint32_t item) { return Fields{{NameOf(item), "A"}, {"Remove", item}}; };
+    uint32_t item = define(ItemKind::kCompany);
+    EXPECT_EQ(GetCompanyCard(AddCompany("Acme", "あ", 0, fields(item))).GetValueAt(item), HValue("A"));
+    item = define(ItemKind::kPerson);
+    EXPECT_EQ(GetPersonCard(AddPerson("Ann", "あ", {}, fields(item))).GetValueAt(item), HValue("A"));
+    item = define(ItemKind::kUserProfile);
+    UpdateUserProfile(taro, {MakeArguments(fields(item))});
+    EXPECT_EQ(AsRecord(users::GetUser(taro).GetObject("Items"))->GetValueAt(item), HValue("A"));
+  });
+}
+
 TEST_F(AddressCards, CodesAreNumberedAroundTypedOnesAndFoundWithoutTheirZeros) {
   site.Post("taro", [] {
     const auto add = [](const HValue& code) {
@@ -369,6 +385,11 @@ TEST_F(AddressCards, ViewsKeepTheChosenColumns) {
     EXPECT_EQ(GetPersonView().GetProperty("GID"), HValue(group));
     RemoveGroup(0, group);
     EXPECT_EQ(GetPersonView().GetProperty("GID"), HValue());
+
+    const uint32_t desk = AddItemDefinition(ItemKind::kUserProfile, {"Desk"});
+    SaveUserView(MakeArguments({{"UTel", 5}, {"Mail", 6}, {HString("U") + NameOf(desk), 7}}));
+    EXPECT_EQ(GetText(GetUserView(), "Tel") + GetText(GetUserView(), "Mail"), "5");
+    EXPECT_EQ(GetUserView().GetValueAt(desk), HValue(7));
   });
 }
 
@@ -399,6 +420,14 @@ TEST_F(AddressCards, AUserKeepsHisProfileWithOneFileForEachItem) {
         AsRecord(user.GetObject("Items"))->GetValueAt(sheet).GetString().GetText();
     EXPECT_THAT(site.ListFiles("xn5/file"), ElementsAre(path));
     EXPECT_EQ(site.Read("xn5/file/" + path), "second");
+  });
+
+  site.Configure("Server", "Hosted", 1);
+  EXPECT_EQ(update(jiro, {{"Yomi", "次郎"}, {NameOf(desk), "4F"}}), 0);
+  site.Get("", [&] {
+    HTarget& user = users::GetUser(jiro);
+    EXPECT_EQ(GetText(user, "Yomi") + GetText(user, "URL"), "http://j/");
+    EXPECT_EQ(AsRecord(user.GetObject("Items"))->GetValueAt(desk), HValue("4F"));
   });
   site.Post("", [&] { RemoveItemDefinition(ItemKind::kUserProfile, sheet); });
   EXPECT_THAT(site.ListFiles("xn5/file"), IsEmpty());

@@ -244,6 +244,20 @@ TEST_F(AddressLists, AnIndexWithTheOlderHeaderIsSortedAnew) {
   });
 }
 
+TEST_F(AddressLists, AListOfCompaniesKeepsTheOrderOfTheirKeysAndRefusesOneWithout) {
+  site.Post("taro", [] {
+    HObject* list = GetOrCreateRelation(&GetAddressConfig(), "Listed", kOneToMany, "List",
+                                        HAddressCompanyList::kClassName);
+    Ids ids;
+    for (const HValue& key : {HValue(10), HValue(9), HValue(10), HValue()}) {
+      HRecord& company = GetCompanyCard(ids.emplace_back(AddCompany("Acme", "あ")));
+      company.SetProperty("CompanyKey", key);
+      EXPECT_EQ(AsCollection(list)->Add(&company), !key.IsEmpty());
+    }
+    EXPECT_THAT(ListIdsOf(list), ElementsAre(ids[1], ids[0], ids[2]));
+  });
+}
+
 TEST_F(AddressLists, ReportsOfACompanyRunFromTheNewestToTheOldest) {
   site.Post("taro", [] {
     const uint32_t company = AddCompany("Acme", "あ");

@@ -102,13 +102,15 @@ void TakeFiles(HRecord& card, HRecord& source, ItemKind kind) {
 namespace AddressLogic {
 
 void SetCompanyFields(HRecord& company, const CardForm& form) {
+  RemoveCardFiles(company, form.arguments);
   FillCompany(company, Source(form.arguments, ItemKind::kCompany), form.arguments);
-  ApplyCardFiles(company, ItemKind::kCompany, form);
+  StoreCardUploads(company, ItemKind::kCompany, form);
 }
 
 void SetPersonFields(HRecord& person, const CardForm& form) {
+  RemoveCardFiles(person, form.arguments);
   FillPerson(person, Source(form.arguments, ItemKind::kPerson));
-  ApplyCardFiles(person, ItemKind::kPerson, form);
+  StoreCardUploads(person, ItemKind::kPerson, form);
 }
 
 void CopyCompanyFields(HRecord& company, HRecord& source, const HProperties& words) {

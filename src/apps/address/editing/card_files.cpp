@@ -152,19 +152,22 @@ void ApplyRemovals(FileSet files, const HProperties& arguments) {
   }
 }
 
-void ApplyForm(FileSet files, ItemKind kind, const CardForm& form) {
-  const bool has_picture = form.uploads && kind == ItemKind::kPerson;
-  HFileItem* picture = has_picture ? form.uploads->Find(kImage) : nullptr;
+void StoreUploads(FileSet files, ItemKind kind, const CardForm& form) {
+  if (!form.uploads) return;
+  HFileItem* picture = kind == ItemKind::kPerson ? form.uploads->Find(kImage) : nullptr;
   if (picture) {
     RequireImageFileName(picture->GetFileName());
     RequireImageFile(picture->file.GetTempPath());
   }
-  ApplyRemovals(files, form.arguments);
-  if (!form.uploads) return;
   files.Store({kImage}, picture);
   for (const HObject* item : ListFileItems(kind)) {
     files.Store({.item_id = item->GetOID()}, form.uploads->GetFileItemByNumber(item->GetOID()));
   }
+}
+
+void ApplyDraftForm(HRecord& draft, ItemKind kind, const CardForm& form) {
+  ApplyRemovals(FileSet::OfDraft(draft), form.arguments);
+  StoreUploads(FileSet::OfDraft(draft), kind, form);
 }
 
 void CopyFiles(FileSet target, const FileSet& source, ItemKind kind) {
@@ -196,11 +199,11 @@ void SetDraftItemFile(HRecord& draft, HObject& definition, HFileItem* upload) {
 }
 
 void ApplyPersonDraftFiles(HRecord& draft, const CardForm& form) {
-  ApplyForm(FileSet::OfDraft(draft), ItemKind::kPerson, form);
+  ApplyDraftForm(draft, ItemKind::kPerson, form);
 }
 
 void ApplyCompanyDraftFiles(HRecord& draft, const CardForm& form) {
-  ApplyForm(FileSet::OfDraft(draft), ItemKind::kCompany, form);
+  ApplyDraftForm(draft, ItemKind::kCompany, form);
 }
 
 void CopyCardFilesToDraft(HRecord& draft, HRecord& card, ItemKind kind) {
@@ -221,12 +224,16 @@ void MoveDraftFilesToCard(HRecord& card, HRecord& draft, ItemKind kind) {
 
 namespace address {
 
-void ApplyCardFiles(HRecord& card, ItemKind kind, const CardForm& form) {
-  ApplyForm(FileSet::OfCard(card), kind, form);
+void StoreCardUploads(HRecord& card, ItemKind kind, const CardForm& form) {
+  StoreUploads(FileSet::OfCard(card), kind, form);
 }
 
-void ApplyProfileFiles(HTarget& user, HRecord& values, const CardForm& form) {
-  ApplyForm(FileSet::OfProfile(user, values), ItemKind::kUserProfile, form);
+void RemoveProfileFiles(HTarget& user, HRecord& values, const HProperties& arguments) {
+  ApplyRemovals(FileSet::OfProfile(user, values), arguments);
+}
+
+void StoreProfileUploads(HTarget& user, HRecord& values, const CardForm& form) {
+  StoreUploads(FileSet::OfProfile(user, values), ItemKind::kUserProfile, form);
 }
 
 void RemoveAllCardFiles(HRecord& card) { FileSet::OfCard(card).RemoveAllFiles(); }

@@ -18,7 +18,9 @@ struct HFileItem;
 // The files change with the request's commit. A picture that is none is HQXException 14002.
 namespace AddressLogic {
 
-// Removes the files that the arguments "Remove" name: "Image", or the id of an item.
+// Removes the files that the arguments "Remove" name: "Image", or the id of an item. It erases
+// the value of any item that is named, so it must come before the form's values are checked and
+// stored.
 void RemoveCardFiles(HRecord& card, const HProperties& arguments);
 
 // Store an upload in place of the former file; nothing happens without one.
@@ -43,9 +45,11 @@ namespace address {
 
 inline constexpr char kImage[] = "Image";
 
-// The removals of a form, then its uploads, for a stored card and for a user's profile.
-void ApplyCardFiles(HRecord& card, AddressLogic::ItemKind kind, const AddressLogic::CardForm& form);
-void ApplyProfileFiles(HTarget& user, HRecord& values, const AddressLogic::CardForm& form);
+// Store the uploads of a form, for a stored card and for a user's profile.
+void StoreCardUploads(HRecord& card, AddressLogic::ItemKind kind, const AddressLogic::CardForm& form);
+void StoreProfileUploads(HTarget& user, HRecord& values, const AddressLogic::CardForm& form);
+// RemoveCardFiles for a user's profile.
+void RemoveProfileFiles(HTarget& user, HRecord& values, const HProperties& arguments);
 
 // Removes every file of a card, or of a draft.
 void RemoveAllCardFiles(HRecord& card);

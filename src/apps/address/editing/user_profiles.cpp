@@ -34,10 +34,11 @@ bool UpdateUserProfile(uint32_t user_id, const CardForm& form) {
   if (!GetCurrentServer().IsHosted()) SetStandardFields(*user, form.arguments);
   HRecord& values =
       *AsRecord(GetOrCreateObject(user, "Items", HInterfaceKind::kRecord, HRecord::kClassName));
+  address::RemoveProfileFiles(*user, values, form.arguments);
   for (HObject* item : address::ListValueItems(ItemKind::kUserProfile)) {
     SetCardItemValue(values, *item, form.arguments.GetValueByNumber(item->GetOID()));
   }
-  address::ApplyProfileFiles(*user, values, form);
+  address::StoreProfileUploads(*user, values, form);
   StampModifier(*user);
   return true;
 }
