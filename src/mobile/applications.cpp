@@ -33,9 +33,13 @@ void RegisterApplications() {
 
 std::span<const char* const> GetBuiltModules() {
   static constexpr const char* kModules[] = {
-      "Basic", "Address",  "UserList", "MyFolder", "Bulletin", "ToDo",  "Mail",     "WorkFlow",
-      "Basic", "Address",  "UserList", "ToDo",     "Mail",     "Basic", "Address",  "UserList",
-      "ToDo",  "WorkFlow", "Basic",    "Address",  "UserList", "ToDo",  "Schedule", "Where",
+      "Basic",                 // the start page and shared files
+      "Address",  "UserList",  // address book
+      "MyFolder", "Bulletin",  // messages
+      "ToDo",                  // to-dos
+      "Mail",                  // mail
+      "WorkFlow",              // workflow
+      "Schedule", "Where",     // schedule
   };
   return kModules;
 }

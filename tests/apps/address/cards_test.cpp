@@ -107,9 +107,11 @@ TEST_F(AddressCards, RemovingFilesCannotEmptyARequiredItem) {
     };
     const auto fields = [](uint32_t item) { return Fields{{NameOf(item), "A"}, {"Remove", item}}; };
     uint32_t item = define(ItemKind::kCompany);
-    EXPECT_EQ(GetCompanyCard(AddCompany("Acme", "あ", 0, fields(item))).GetValueAt(item), HValue("A"));
+    EXPECT_EQ(GetCompanyCard(AddCompany("Acme", "あ", 0, fields(item))).GetValueAt(item),
+              HValue("A"));
     item = define(ItemKind::kPerson);
-    EXPECT_EQ(GetPersonCard(AddPerson("Ann", "あ", {}, fields(item))).GetValueAt(item), HValue("A"));
+    EXPECT_EQ(GetPersonCard(AddPerson("Ann", "あ", {}, fields(item))).GetValueAt(item),
+              HValue("A"));
     item = define(ItemKind::kUserProfile);
     UpdateUserProfile(taro, {MakeArguments(fields(item))});
     EXPECT_EQ(AsRecord(users::GetUser(taro).GetObject("Items"))->GetValueAt(item), HValue("A"));

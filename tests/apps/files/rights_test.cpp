@@ -201,8 +201,10 @@ TEST_F(FileRights, NoPageTakesAForeignHiddenOrTrashedId) {
 TEST_F(FileRights, AFormThatChangesANameMovesNothingAndKeepsTheVersions) {
   Phone phone = LogIn("taro");
   const std::string target = "&Save=1&Backs=0&PID=" + std::to_string(memos);
-  EXPECT_EQ(phone.Post("p=files/edit&Subject=new&ID=" + std::to_string(open_file) + target).error, 0);
-  EXPECT_EQ(phone.Post("p=files/folder_edit&Name=New&FID=" + std::to_string(open) + target).error, 0);
+  EXPECT_EQ(phone.Post("p=files/edit&Subject=new&ID=" + std::to_string(open_file) + target).error,
+            0);
+  EXPECT_EQ(phone.Post("p=files/folder_edit&Name=New&FID=" + std::to_string(open) + target).error,
+            0);
   site.Get("taro", [&] {
     const auto [file, folder] = cabinet::GetLiveFile(open_file);
     EXPECT_EQ(cabinet::GetDisplayName(file), "new");

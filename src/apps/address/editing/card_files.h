@@ -46,7 +46,8 @@ namespace address {
 inline constexpr char kImage[] = "Image";
 
 // Store the uploads of a form, for a stored card and for a user's profile.
-void StoreCardUploads(HRecord& card, AddressLogic::ItemKind kind, const AddressLogic::CardForm& form);
+void StoreCardUploads(HRecord& card, AddressLogic::ItemKind kind,
+                      const AddressLogic::CardForm& form);
 void StoreProfileUploads(HTarget& user, HRecord& values, const AddressLogic::CardForm& form);
 // RemoveCardFiles for a user's profile.
 void RemoveProfileFiles(HTarget& user, HRecord& values, const HProperties& arguments);
