@@ -8,6 +8,7 @@
 #include "commands/message_command.h"
 #include "commands/my_folder_command.h"
 #include "commands/personal_command.h"
+#include "commands/project_command.h"
 #include "commands/todo_command.h"
 #include "commands/workflow_command.h"
 
@@ -22,6 +23,7 @@ void RegisterApplicationCommands() {
   RegisterCommand<HMessageCommand>("Message");
   RegisterCommand<HMyFolderCommand>("MyFolder");
   RegisterCommand<HPersonalCommand>("Personal");
+  RegisterCommand<HProjectCommand>("Project");
   RegisterCommand<HToDoCommand>("ToDo");
   RegisterCommand<HWorkFlowCommand>("WorkFlow");
 }

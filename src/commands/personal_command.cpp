@@ -2,6 +2,7 @@
 
 #include "apps/mail/mailbox/news.h"
 #include "apps/messages/notifications/news.h"
+#include "apps/projects/notices.h"
 #include "foundation/page_state.h"
 #include "system/personal_logic.h"
 
@@ -36,6 +37,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetPublicMessages", [](const HArgs&) { return Refreshed(GetSmartPublicMessages()); }},
     {"GetNotifiedMail",
      [](const HArgs&) { return Refreshed(GetPageState<HPersonalNotifiedMail>()); }},
+    {"GetNotifiedProjectIds", [](const HArgs&) { return Refreshed(GetNotifiedProjectIds()); }},
     {"ReuseFile", ReuseFile},
     {"SetSmartViewField", SetSmartViewField},
     {"GetSmartViewField", GetSmartViewField},

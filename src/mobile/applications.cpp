@@ -8,6 +8,7 @@
 #include "apps/messages/messages.h"
 #include "apps/notify/notify.h"
 #include "apps/objects/users.h"
+#include "apps/projects/projects.h"
 #include "apps/schedule/schedule.h"
 #include "apps/todos/todos.h"
 #include "apps/users/user_list.h"
@@ -29,6 +30,7 @@ void RegisterApplications() {
   RegisterSchedule();
   RegisterMail();
   RegisterLibrarySchema();
+  RegisterProjects();
 }
 
 std::span<const char* const> GetBuiltModules() {
@@ -40,6 +42,8 @@ std::span<const char* const> GetBuiltModules() {
       "Mail",                  // mail
       "WorkFlow",              // workflow
       "Schedule", "Where",     // schedule
+      "Basic",    "Address",  "UserList", "MyFolder", "Bulletin", "ToDo",
+      "Mail",     "WorkFlow", "Schedule", "Where",    "Project",
   };
   return kModules;
 }

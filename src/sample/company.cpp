@@ -25,6 +25,7 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   AddAddressBook(company);
   AddMessages(company);
   AddWorkFlow(company);
+  AddProjects(company);
   AddSchedule(company);
   // It takes in the alerts that all others have left.
   AddNotifications(company);

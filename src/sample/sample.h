@@ -77,5 +77,6 @@ void AddMail(const Company& company);
 void AddSchedule(const Company& company);
 void AddNotifications(const Company& company);
 void AddWorkFlow(const Company& company);
+void AddProjects(const Company& company);
 
 }  // namespace sample

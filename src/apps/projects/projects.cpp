@@ -1,0 +1,39 @@
+#include "apps/projects/projects.h"
+
+#include "apps/projects/documents/discussion.h"
+#include "apps/projects/notices.h"
+#include "apps/projects/objects/lists.h"
+#include "apps/projects/objects/nodes.h"
+#include "apps/projects/store.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/stores/database_manager.h"
+#include "system/data_system.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+// From this scheme on, the files of a comment are a list.
+constexpr int32_t kSchemeOfFileLists = 9;
+
+void ConvertFilesOfComments() {
+  HQXDataSystem::GetInstance().SetStoreMode(projects::kStore, HDatabaseEntry::kWrite);
+  HProjectLogic::ConvertFollowAttachFiles();
+}
+
+}  // namespace
+
+void RegisterProjects() {
+  RegisterClasses<HProjectObject, HProject, HProjectTheme, HProjectTask, HProjectDoc, HProjectList,
+                  HProjectRelationList, HProjectThemeSet, HProjectTaskSet, HProjectDocSet,
+                  HProjectTaskRelation, HProjectValues>();
+  notify::GetRow(notify::Application::kProject) = {
+      .is_valid = IsProjectNotificationValid,
+      .add_notification_history = AddProjectNotificationHistory,
+      .add_history = AddProjectHistory,
+  };
+  SystemHooks& hooks = GetSystemHooks();
+  hooks.set_up_installation.push_back([] { HProjectLogic::GetProjectList(); });
+  hooks.upgrade_steps.push_back({.name = "ConvertProjectCommentFiles",
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = ConvertFilesOfComments});
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Project" on pages. All but Entry and IsModifiedContents concern the project "PID" of the
+// request, and all need the right to read it (16206). What else a method reads stands behind it; a
+// form's period is "SetDate" and "EndDate".
+//
+//   Entry()                          the form of apps/projects/life_cycle.h; answers the PID
+//   IsAccessRead(), IsAccessModify(), IsAccessManage()    these only answer
+//   IsModifiedContents(project, document)
+//   Read(task or document)
+//
+// With the right to manage it:
+//   Modify(), Finish(), Resume(), Delete()
+//
+// With the right to modify it, while it is running (16207):
+//   EntryTheme(), EntryTask()        the forms of apps/projects/tree/; they answer the id
+//   ModifyTheme(), DeleteTheme()     "AID"
+//   ModifyTask(), DeleteTask()       "TID"; the first also "Start" and "Finish", and drops no
+//   member AddComment()                     "DID", "Comment", "Group", "File"; answers the id
+//   DeleteComment()                  "DID", "CID"; only the user's own (14809)
+//   Update()
+//
+// For the members of the task "TID":
+//   StartTask(), FinishTask(), SetTaskStatus()    the last reads "Late"
+class HProjectCommand : public HCommandBase {
+ public:
+  HProjectCommand();
+};
