@@ -35,11 +35,6 @@ constexpr Named<HValue (*)(HDBDatabase&)> kProperties[] = {
     {"UnitNumber", [](HDBDatabase& entry) { return HValue(entry.GetUnitNumberName()); }},
 };
 
-constexpr Named<LibraryMode> kRoots[] = {
-    {"Inner", LibraryMode::kDefault},
-    {"InnerRead", LibraryMode::kRead},
-};
-
 }  // namespace
 
 HValue HDBDatabase::GetProperty(const char* name) {
@@ -48,7 +43,7 @@ HValue HDBDatabase::GetProperty(const char* name) {
 }
 
 HObject* HDBDatabase::GetObject(const char* name) {
-  if (const LibraryMode* mode = FindNamed(kRoots, name)) return &OpenInnerDatabase(*mode);
+  if (const LibraryMode* mode = FindNamed(kRootNames, name)) return &OpenInnerDatabase(*mode);
   return HTarget::GetObject(name);
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/text/string.h"
+#include "foundation/values/named_table.h"
 #include "objectdb/model/target.h"
 
 class HVector;
@@ -59,6 +60,11 @@ namespace dbapp {
 inline constexpr char kLibrariesKey[] = "Databases";
 // What a library's store calls its root.
 inline constexpr char kLibraryRootName[] = "Database";
+// What pages call the root of a library or a template.
+inline constexpr Named<LibraryMode> kRootNames[] = {
+    {"Inner", LibraryMode::kDefault},
+    {"InnerRead", LibraryMode::kRead},
+};
 
 // The root of the store with that id, which is a library's or a template's. It fails as
 // HDBDatabase::OpenInnerDatabase does.

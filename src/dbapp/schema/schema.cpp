@@ -3,6 +3,9 @@
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/catalogue/library_files.h"
+#include "dbapp/schema/catalogue/log_settings.h"
+#include "dbapp/schema/catalogue/templates.h"
+#include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/fields/calculator.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/field_relation.h"
@@ -13,7 +16,7 @@
 #include "system/system_hooks.h"
 
 void RegisterLibrarySchema() {
-  RegisterClasses<HDBDatabase>();
+  RegisterClasses<HDBDatabase, HDBTemplates, HDBTemplate, HDBLibraryLogConf>();
   RegisterClasses<HDBAccess, HDBCreateAccess, HDBAdvancedAccess, HDBAllAccess>();
   RegisterClasses<HDBFields, HDBField, HDBFieldRelations, HDBFieldRelation, HDBCalculator,
                   HDBTimeCalculator>();
@@ -22,5 +25,7 @@ void RegisterLibrarySchema() {
 
   SystemHooks& hooks = GetSystemHooks();
   hooks.has_database_access = dbapp::HasAccessToRecord;
+  hooks.upgrade_steps.push_back(
+      {.name = "LibraryFiles", .below_scheme = 9, .run = UpgradeAllLibraryFiles});
   hooks.set_up_installation.push_back([] { dbapp::GetOrCreateLibraries(); });
 }

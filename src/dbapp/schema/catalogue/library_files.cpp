@@ -14,6 +14,13 @@ HContainerList& dbapp::GetOrCreateLibraries() {
   return GetOrCreateChild<HContainerList>(GetDBStore(), kLibrariesKey);
 }
 
+std::vector<uint32_t> dbapp::ListLibraryIds() {
+  std::vector<uint32_t> ids;
+  for (const HCollectionItem& entry : GetOrCreateLibraries().GetItems())
+    ids.push_back(entry.GetOID());
+  return ids;
+}
+
 void dbapp::PutIntoFolder(HDBDatabase& entry, HTarget& folder) {
   GetOrCreateRelation(&folder, kLibrariesKey, kOneToMany, HDBDatabase::kParent,
                       HRelationList::kClassName);

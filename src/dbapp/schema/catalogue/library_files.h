@@ -19,6 +19,8 @@ inline constexpr double kPresentVersion = 10.8;
 
 // The catalogue's list of all entries, made when it is missing.
 HContainerList& GetOrCreateLibraries();
+// The ids of all libraries, deleted ones too.
+std::vector<uint32_t> ListLibraryIds();
 // Files a library in a folder.
 void PutIntoFolder(HDBDatabase& entry, HTarget& folder);
 // The path for the store of a new library or template. What a killed request has left there goes

@@ -9,7 +9,7 @@
 
 struct RecordListRequest {
   // A field or sort definition that the visitor may not read gives the order by record number.
-  RecordOrder order = {};
+  RecordOrder order = RecordOrder();
 
   // Where the page begins: "Next" and "NID", or "Prev" and "PID", of a page beside it.
   uint32_t head = 0;

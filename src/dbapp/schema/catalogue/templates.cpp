@@ -1,0 +1,96 @@
+#include "dbapp/schema/catalogue/templates.h"
+
+#include "dbapp/schema/catalogue/library_files.h"
+#include "dbapp/schema/catalogue/upkeep.h"
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/names.h"
+#include "dbapp/schema/records/record_removal.h"
+#include "dbapp/schema/stored.h"
+#include "foundation/text/charset.h"
+#include "objectdb/stores/sqlite_database.h"
+#include "server/input.h"
+#include "server/system.h"
+
+using namespace dbapp;
+
+namespace {
+
+constexpr char kTemplates[] = "Templates";
+
+void Describe(HObject& entry, const LibraryDescription& description) {
+  entry.SetPropertyString("Name", description.name);
+  entry.SetPropertyString("Memo", description.memo);
+}
+
+// As the request sees it, to the place of the new library or template.
+void CopyStore(HTarget& root, uint32_t new_id, int32_t error) {
+  const HString path = ClaimLibraryFile(new_id);
+  if (dynamic_cast<HSQLiteDatabase&>(*root.GetDatabase()).CopyTo(path)) return;
+  GetCurrentSystem().SetErrorInfo(path);
+  throw HServerException(error);
+}
+
+// Leaves of a copied store only the design, as something that the visitor has just made.
+void StartAfresh(uint32_t id, HTarget& root, const LibraryDescription& description) {
+  ClearLibraryRecords(id, root, RunningNumbers::kStartAgain);
+  root.RemoveObject("Design");
+  Describe(root, description);
+  root.SetProperty("MemoHtml", description.memo_html);
+  SetDBTimeStamp(root, "CTime");
+  SetDBTimeStamp(root);
+  SetDBUserStamp(root, "UID", "Creater");
+}
+
+}  // namespace
+
+HObject* HDBTemplate::GetObject(const char* name) {
+  if (const LibraryMode* mode = FindNamed(kRootNames, name)) return &OpenInner(*mode);
+  return HTarget::GetObject(name);
+}
+
+void HDBTemplate::SetName(const HString& name) {
+  SetPropertyString("Name", name);
+  GetInner().SetPropertyString("Name", name);
+}
+
+void HDBTemplate::SetMemo(const HString& memo, const HString& memo_html) {
+  HTarget& root = GetInner();
+  SetPropertyString("Memo", memo);
+  root.SetPropertyString("Memo", memo);
+  root.SetProperty("MemoHtml", memo_html);
+}
+
+HDBTemplate* HDBTemplates::FindTemplate(uint32_t id) { return FindMember<HDBTemplate>(this, id); }
+
+bool HDBTemplates::IsUsableName(const HString& name, uint32_t id_to_skip) {
+  return IsValidUtf8(name.View()) && !FindCollectionItemByName(this, name, "Name", id_to_skip);
+}
+
+void HDBTemplates::CheckTemplateName(const HString& name, uint32_t id_to_skip) {
+  CheckUtf8Text(name);
+  CheckUniqueName(*this, "Name", name, kErrorTemplateNameTaken, id_to_skip);
+}
+
+HDBTemplate& HDBTemplates::CreateFromLibrary(uint32_t library,
+                                             const LibraryDescription& description) {
+  CheckTemplateName(description.name);
+  HTarget& source = GetLibraryRoot(library, LibraryMode::kAsOpen);
+  auto& entry = AddMember<HDBTemplate>(*this);
+  Describe(entry, description);
+  CopyStore(source, entry.GetOID(), kErrorCannotMakeObject);
+
+  HSQLiteDatabase store;
+  HTarget& root = OpenLibraryFileDirect(store, entry.GetOID(), FileAccess::kWrite);
+  StartAfresh(entry.GetOID(), root, description);
+  SetFlag(root, kIsTemplateKey, true);
+  SetFlag(root, kRepairedKey, true);
+  CommitLibraryFile(store);
+  HDBTemplateOptimizer().Optimize(entry.GetOID());
+  return entry;
+}
+
+HDBTemplates* GetTemplates() { return FindChild<HDBTemplates>(GetDBStore(), kTemplates); }
+
+HDBTemplates& GetOrCreateTemplates() {
+  return GetOrCreateChild<HDBTemplates>(GetDBStore(), kTemplates);
+}

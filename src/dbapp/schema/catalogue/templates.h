@@ -1,0 +1,65 @@
+// A template is a library that was put aside to make new ones from: a store of its own, named by
+// the template's id, with the design and without the records.
+#pragma once
+
+#include <cstdint>
+
+#include "dbapp/schema/library.h"
+#include "objectdb/model/container_list.h"
+
+// What a library or a template is called, and what is said about it.
+struct LibraryDescription {
+  HString name;
+  HString memo = {};
+  HString memo_html = {};
+};
+
+// An entry of the catalogue with "Name" and "Memo". GetLibrary does not know its id.
+class HDBTemplate : public HTarget {
+ public:
+  static constexpr char kClassName[] = "DBTemplate";
+
+  using HTarget::HTarget;
+  const char* GetClassName() const override { return kClassName; }
+  // Pages reach the root as "Inner" and "InnerRead".
+  HObject* GetObject(const char* name) override;
+
+  // The root; HServerException 401 when the store does not open.
+  HTarget& OpenInner(LibraryMode mode) { return dbapp::OpenRoot(GetOID(), mode); }
+  HTarget& GetInner() { return OpenInner(LibraryMode::kDefault); }
+  // Saves the store if it is open, as CommitDatabaseAndClearTemplate does.
+  void CommitInner() { CommitDatabaseAndClearTemplate(GetOID()); }
+
+  // On the entry and on the root.
+  void SetName(const HString& name);
+  void SetMemo(const HString& memo, const HString& memo_html = {});
+};
+
+// "Templates" of the store "DB".
+class HDBTemplates : public HContainerList {
+ public:
+  static constexpr char kClassName[] = "DBTemplates";
+
+  using HContainerList::HContainerList;
+  const char* GetClassName() const override { return kClassName; }
+
+  HDBTemplate* FindTemplate(uint32_t id);
+  // Whether it is UTF-8 and no other template has it. The second raises HServerException 10204, or
+  // throws 13920.
+  bool IsUsableName(const HString& name, uint32_t id_to_skip = 0);
+  void CheckTemplateName(const HString& name, uint32_t id_to_skip = 0);
+
+  // The library stays as it is. HServerException 502 when the file cannot be made; it goes again if
+  // the request fails.
+  HDBTemplate& CreateFromLibrary(uint32_t library, const LibraryDescription& description);
+};
+
+HDBTemplates* GetTemplates();
+HDBTemplates& GetOrCreateTemplates();
+
+namespace dbapp {
+
+// Of a root: it is a template's.
+inline constexpr char kIsTemplateKey[] = "Template";
+
+}  // namespace dbapp

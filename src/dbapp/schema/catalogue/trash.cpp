@@ -1,0 +1,76 @@
+#include "dbapp/schema/catalogue/trash.h"
+
+#include <algorithm>
+
+#include "dbapp/schema/access/access_list.h"
+#include "dbapp/schema/catalogue/library_files.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/text/span_text.h"
+#include "foundation/logs/operation_log.h"
+#include "objectdb/stores/database_manager.h"
+#include "server/resources.h"
+#include "system/data_system.h"
+
+using namespace dbapp;
+
+namespace {
+
+constexpr char kDeletionTime[] = "TimeStamp";
+
+}  // namespace
+
+void MarkLibraryDeleted(uint32_t library) {
+  auto& deletion = GetOrCreateChild<HTarget>(GetLibrary(library), HDBDatabase::kDeleteInfo);
+  SetDBTimeStamp(deletion, kDeletionTime);
+  SetDBUserStamp(deletion, "UID", "Name");
+  if (HCollection* reminded = AsCollection(GetDBStore().GetRelation("RemindDBs"))) {
+    reminded->RemoveByOID(library);
+  }
+  LogLibraryOperation("Delete", library);
+}
+
+bool IsDeletionExpired(uint32_t library) {
+  HObject* deletion = GetLibrary(library).GetObject(HDBDatabase::kDeleteInfo);
+  HTarget* settings = FindCatalogueSettings();
+  const int64_t days = std::max(settings ? settings->GetProperty("Dusts").GetLong() : 0, 1);
+  return deletion && deletion->GetProperty(kDeletionTime).GetLong() + days * kSecondsPerDay <
+                         GetCurrentSystem().GetRequestTime();
+}
+
+void PurgeLibrary(uint32_t library) {
+  // The id of a template would name files too.
+  if (GetOrCreateLibraries().RemoveByOID(library)) DeleteLibraryFiles(library);
+}
+
+void DeleteLibraryAndPurgeExpired(uint32_t library) {
+  MarkLibraryDeleted(library);
+  for (const uint32_t each : ListLibraryIds()) {
+    if (IsDeletionExpired(each)) PurgeLibrary(each);
+  }
+}
+
+PurgeResult PurgeAllLibraries() {
+  constexpr int32_t kSeconds = 180;
+  constexpr int32_t kBetweenCommits = 10;
+  const int32_t deadline = CurrentTimeStamp() + kSeconds;
+  HQXDataSystem& system = GetDBDataSystem();
+  system.SetStoreMode("DB", HDatabaseEntry::kWrite);
+  PurgeResult result;
+  for (const uint32_t library : ListLibraryIds()) {
+    result.has_more = CurrentTimeStamp() > deadline;
+    if (result.has_more) break;
+    PurgeLibrary(library);
+    if (++result.purged % kBetweenCommits == 0) system.CommitAndClose();
+  }
+  system.CommitAndClose();
+  return result;
+}
+
+void dbapp::LogLibraryOperation(const char* operation, uint32_t library) {
+  constexpr char kCategory[] = "DivuziZod";
+  const HResourceNode labels = FindResourceNode("Logger.%s.%s", kCategory, operation);
+  const HString text = HString::Formatted("(%s)%ld(%s)%s", labels.GetString("DID"), library,
+                                          labels.GetString("DivuziZodName"),
+                                          GetLibrary(library).GetProperty("Name").GetString());
+  OperationLog::Notify(kCategory, operation, text);
+}

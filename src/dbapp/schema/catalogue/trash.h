@@ -1,0 +1,29 @@
+// A deleted library lies in the trash with all its data, until it is restored or purged.
+#pragma once
+
+#include <cstdint>
+
+// Notes who has deleted it and when, and takes it off the list of reminders.
+void MarkLibraryDeleted(uint32_t library);
+
+// Whether it has been there longer than the days that the setting "Dusts" says, or one day.
+bool IsDeletionExpired(uint32_t library);
+// Removes the entry; its store and its files go after the commit.
+void PurgeLibrary(uint32_t library);
+// Deletes one library, and purges all whose time has come.
+void DeleteLibraryAndPurgeExpired(uint32_t library);
+
+// Purges every library, live ones too, for at most three minutes. It commits for good and closes
+// all stores after every ten.
+struct PurgeResult {
+  int32_t purged = 0;
+  bool has_more = false;
+};
+PurgeResult PurgeAllLibraries();
+
+namespace dbapp {
+
+// A line of the operation log: "Create" or "Delete", with the library's id and name.
+void LogLibraryOperation(const char* operation, uint32_t library);
+
+}  // namespace dbapp

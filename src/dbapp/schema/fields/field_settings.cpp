@@ -1,0 +1,245 @@
+#include "dbapp/schema/fields/field_settings.h"
+
+#include <optional>
+
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/fields/field_changes.h"
+#include "dbapp/schema/fields/field_relation.h"
+#include "dbapp/schema/fields/numbering.h"
+#include "dbapp/schema/fields/settings_form.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/records.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/text/number_text.h"
+#include "foundation/text/text_functions.h"
+#include "server/input.h"
+#include "system/system_logic.h"
+
+using namespace dbapp;
+using enum HDBFieldType;
+
+namespace {
+
+constexpr char kDefault[] = "Default";
+
+constexpr FieldTypes kNeverRequired = {kBoolean,  kCalc,     kNumbering,
+                                       kTimeCalc, kRelation, kCurTimeCalc};
+constexpr FieldTypes kNeverReused = {kCalc,     kNumbering,   kTimeCalc,
+                                     kRelation, kCountButton, kCurTimeCalc};
+constexpr FieldTypes kMayBeUnique = {kString, kNumber, kURL, kUser, kDate, kDateTime, kImage};
+
+void CopyWholeNumber(const SettingsForm& form, const char* key, int32_t error) {
+  const HValue value = form.Get(key);
+  if (!value.IsEmpty() && value.GetType() != HValue::kLong) throw HQXException(error);
+  form.Copy({key});
+}
+
+void ApplyStringSettings(const SettingsForm& form) {
+  CopyWholeNumber(form, "Size", kErrorInvalidSize);
+  CopyWholeNumber(form, "MaxLength", kErrorInvalidMaxLength);
+  form.CopyTexts({kDefault});
+}
+
+void ApplyTextSettings(const SettingsForm& form) {
+  form.Copy({"Cols", "Rows", "RichEdit"});
+  form.CopyTexts({kDefault});
+}
+
+std::optional<double> CopyNumber(const SettingsForm& form, const char* key, int32_t error) {
+  const HValue value = form.Get(key);
+  const std::optional<double> number = DBValueToDouble(value, form.field.GetDecimals());
+  if (!number && !value.IsEmpty()) throw HQXException(error);
+  form.field.SetProperty(key, number ? HValue(*number) : HValue());
+  return number;
+}
+
+void ApplyNumberSettings(const SettingsForm& form) {
+  ApplyNumberLook(form);
+  const auto min = CopyNumber(form, "Min", kErrorInvalidMin);
+  const auto max = CopyNumber(form, "Max", kErrorInvalidMax);
+  if (min && max && *max < *min) throw HQXException(kErrorMaxBelowMin);
+  const auto standard = CopyNumber(form, kDefault, kErrorInvalidDefaultNumber);
+  if (standard && ((min && *standard < *min) || (max && *standard > *max))) {
+    throw HQXException(kErrorInvalidDefaultNumber);
+  }
+}
+
+void ApplyURLSettings(const SettingsForm& form) {
+  if (!HSystemLogic::IsAllowedURLScheme(form.GetText(kDefault), true)) {
+    throw HQXException(kErrorSchemeNotAllowed);
+  }
+  ApplyStringSettings(form);
+  form.Copy({"Alias", "DefaultAlias", "OtherWindow"});
+  if (form.Get("Alias").IsEmpty()) form.field.RemoveProperty("DefaultAlias");
+}
+
+void ApplyBooleanSettings(const SettingsForm& form) { form.Copy({kDefault}); }
+
+HVector& FillOptions(const SettingsForm& form) {
+  auto& options = GetOrCreateChild<HValues>(form.field, HDBField::kOptions);
+  SetListFromLines(options, form.GetText("Options"));
+  return options;
+}
+
+void ApplyChoiceSettings(const SettingsForm& form) {
+  const HVector& options = FillOptions(form);
+  const HString standard = form.GetText(kDefault);
+  if (!standard.IsEmpty() && !options.Contains(standard))
+    throw HQXException(kErrorDefaultIsNoOption);
+  form.CopyTexts({kDefault});
+}
+
+void ApplyCheckBoxListSettings(const SettingsForm& form) {
+  if (form.GetText("Options").FindChar(',') >= 0) throw HQXException(kErrorCommaInOption);
+  FillOptions(form);
+  form.Copy({"DefaultCheckAll", "VerticalDirection"});
+}
+
+void ApplyUserSettings(const SettingsForm& form) {
+  form.FillList(form.field, HDBField::kUsers, "UID");
+  form.Copy({kDefault});
+  SetDBTimeStamp(form.field);
+}
+
+void ApplyDateSettings(const SettingsForm& form) {
+  if (DateFieldEndYear(form.Get("EndYear")) < DateFieldStartYear(form.Get("StartYear"))) {
+    throw HQXException(kErrorEndYearBeforeStart);
+  }
+  form.Copy({"Current", "Text", "StartYear", "EndYear", "ViewFormat"});
+}
+
+void ApplyTimeSettings(const SettingsForm& form) { form.Copy({"Second", "Current", "ViewFormat"}); }
+
+void ApplyDateTimeSettings(const SettingsForm& form) {
+  ApplyTimeSettings(form);
+  ApplyDateSettings(form);
+}
+
+void ApplyThumbnailSettings(const SettingsForm& form) {
+  constexpr char kThumbnail[] = "Thumbnail";
+  if (form.Get(kThumbnail).IsEmpty()) {
+    form.field.RemoveObject(kThumbnail);
+    return;
+  }
+  for (const char* key : {"Width", "Height"}) {
+    const HValue length = form.Get(key);
+    if (length.GetType() != HValue::kLong || length.GetLong() <= 0) {
+      throw HQXException(kErrorInvalidThumbnailSize);
+    }
+    GetOrCreateChild<HTarget>(form.field, kThumbnail).SetProperty(key, length);
+  }
+}
+
+void ApplyFileSettings(const SettingsForm& form) {
+  form.Copy({"Ext", "Inline"});
+  ApplyThumbnailSettings(form);
+}
+
+void ApplyImageSettings(const SettingsForm& form) {
+  ApplyStringSettings(form);
+  form.Copy({"Ext"});
+  ApplyThumbnailSettings(form);
+}
+
+void ApplyNumberingSettings(const SettingsForm& form) {
+  HDBField& field = form.field;
+  form.CopyTexts({"Prefix", "Suffix"});
+  form.Copy({"ZeroSuppress"});
+  const HValue start = field.GetProperty(kNumberingStart);
+  const bool has_begun =
+      HasFlag(form.root, kLastNumberKey) && !start.IsEmpty() &&
+      (start != field.GetProperty(kNumberingNext) || HasFlag(field, kNumberingWasChanged));
+  const HValue number = form.Get(has_begun ? kNumberingNext : kNumberingStart);
+  if (number.GetType() != HValue::kLong || number.GetLong() < 1 ||
+      number.GetLong() > kHighestNumber) {
+    throw HQXException(kErrorInvalidNumberingStart);
+  }
+  field.SetProperty(kNumberingNext, number);
+  if (has_begun) {
+    SetFlag(field, kNumberingWasChanged, true);
+  } else {
+    field.SetProperty(kNumberingStart, number);
+  }
+}
+
+void ApplyCountButtonSettings(const SettingsForm& form) {
+  static constexpr Named<const char*> kCaptions[] = {
+      {"Vote", "投票する"}, {"Confirm", "確認しました"}, {"Like", "いいね！"}, {"Direct", nullptr}};
+  const auto* standard = FindNamed(kCaptions, form.GetText("ButtonType").View());
+  if (!standard) return;
+  const HString caption = *standard ? HString(*standard) : form.GetText("DirectOn");
+  CheckUtf8Text(caption);
+  form.field.SetProperty("CountButtonType", form.Get("ButtonType"));
+  form.field.SetProperty("CountButtonOn", caption);
+  form.field.SetProperty("CountButtonOff", caption + "を取り消す");
+}
+
+constexpr struct {
+  FieldTypes types;
+  void (*apply)(const SettingsForm& form);
+} kAppliers[] = {
+    {{kString}, ApplyStringSettings},
+    {{kText}, ApplyTextSettings},
+    {{kNumber}, ApplyNumberSettings},
+    {{kURL}, ApplyURLSettings},
+    {{kBoolean}, ApplyBooleanSettings},
+    {{kRadio, kSelect}, ApplyChoiceSettings},
+    {{kUser}, ApplyUserSettings},
+    {{kDate}, ApplyDateSettings},
+    {{kTime}, ApplyTimeSettings},
+    {{kDateTime}, ApplyDateTimeSettings},
+    {{kFile}, ApplyFileSettings},
+    {{kImage}, ApplyImageSettings},
+    {{kCalc}, ApplyCalcSettings},
+    {{kNumbering}, ApplyNumberingSettings},
+    {{kTimeSpan}, ApplyTimeSpanSettings},
+    {{kTimeCalc, kCurTimeCalc}, ApplyTimeCalcSettings},
+    {{kCountButton}, ApplyCountButtonSettings},
+    {{kCheckBoxList}, ApplyCheckBoxListSettings},
+};
+
+void ApplyLookupSettings(const SettingsForm& form) {
+  if (form.field.GetTypeCode() == kRelation) {
+    ApplyRelationSettings(form.field, form.arguments);
+  } else if (form.Get("LU").IsEmpty()) {
+    RemoveFieldLookup(form.field);
+  } else {
+    SetFieldLookup(form.field, form.Get("RLID").GetDWord(), form.Get("RFID").GetDWord());
+  }
+}
+
+}  // namespace
+
+void ApplyFieldSettings(HTarget& root, HDBField& field, const HProperties& arguments) {
+  const SettingsForm form{root, field, arguments};
+  SetFieldName(GetOrCreateFields(root), field, form.GetText("Name"));
+  SetFieldComment(field, form.GetText("Comment"));
+  const HDBFieldType type = field.GetTypeCode();
+  if (type == kUnknown) throw HQXException(kErrorUnknownFieldType);
+  for (const auto& [types, apply] : kAppliers) {
+    if (types.Has(type)) apply(form);
+  }
+  ApplyLookupSettings(form);
+
+  const auto copy_if = [&](bool applies, const char* key) {
+    field.SetProperty(key, applies ? form.Get(key) : HValue());
+  };
+  copy_if(!kNeverRequired.Has(type), "Necessary");
+  copy_if(!kNeverReused.Has(type), "NotReuse");
+  copy_if(kMayBeUnique.Has(type), "NotDuplicate");
+  SetFlag(field, "NotDuplicateInternal", type == kNumbering);
+}
+
+void ClearUserFieldUIDs(HTarget& root) {
+  for (HDBField* field : ListFields(root, {kUser})) {
+    if (HVector* offered = AsVector(field->GetObject(HDBField::kUsers))) offered->RemoveAll();
+  }
+}
+
+void DropDisallowedURLDefaults(HTarget& root) {
+  for (HDBField* field : ListFields(root, {kURL})) {
+    if (!HSystemLogic::IsAllowedURLScheme(field->GetProperty(kDefault).GetString(), true)) {
+      field->RemoveProperty(kDefault);
+    }
+  }
+}

@@ -1,0 +1,97 @@
+#include "dbapp/schema/records/attachments.h"
+
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/stored.h"
+#include "foundation/files/image_file.h"
+#include "server/arguments.h"
+#include "server/system.h"
+#include "server/uploads.h"
+
+using namespace dbapp;
+
+namespace {
+
+constexpr char kFileName[] = "FileName";
+constexpr char kSize[] = "Size";
+constexpr char kOrientation[] = "ExifOrientation";
+
+HString GetListKey(uint32_t field) { return HString::Formatted("FileItems_%lu", field); }
+
+HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
+
+HString GetItemPath(HDBRecord& record, uint32_t field, HObject& item) {
+  return BuildRecordFilePath(GetLibraryIdOf(record), record.GetNumber(), field, item.GetOID());
+}
+
+HTarget& AddItem(HDBRecord& record, uint32_t field, const HValue& name) {
+  auto& item = AddMember<HTarget>(GetOrCreateRecordFileItems(record, field));
+  item.SetProperty(kFileName, name.GetString());
+  return item;
+}
+
+}  // namespace
+
+HContainerList* GetRecordFileItems(HObject& record, uint32_t field) {
+  return FindChild<HContainerList>(record, GetListKey(field).GetText());
+}
+
+HContainerList& GetOrCreateRecordFileItems(HObject& record, uint32_t field) {
+  return GetOrCreateChild<HContainerList>(record, GetListKey(field).GetText());
+}
+
+bool HasRecordFiles(HObject& record, uint32_t field) {
+  HContainerList* items = GetRecordFileItems(record, field);
+  return items && !items->IsEmpty();
+}
+
+HString BuildRecordFilePath(uint32_t library, uint32_t record, uint32_t field, uint32_t file) {
+  return HString::Formatted("%s/%lu/%lu-%lu", GetLibraryFileDirectory(library), field, record,
+                            file);
+}
+
+void SaveUploadedRecordFile(HFileItem& upload, const HString& path) {
+  if (HCGIArgs::GetInstance().GetValue("BatchEntry").GetLong() != 0) {
+    GetFileSteps().AddCopy(upload.file.GetTempPath(), path);
+  } else {
+    GetFileSteps().AddNew(&upload.file, path);
+  }
+}
+
+void CopyRecordFiles(HDBRecord& target, HDBRecord& source, uint32_t field) {
+  for (HObject* item : ListMembers<HObject>(GetRecordFileItems(source, field))) {
+    HTarget& copy = AddItem(target, field, item->GetProperty(kFileName));
+    const HString path = GetItemPath(source, field, *item);
+    if (!IsFile(path) && !GetFileSteps().Contains(path)) continue;
+    GetFileSteps().AddCopy(path, GetItemPath(target, field, copy));
+    copy.SetProperty(kSize, item->GetProperty(kSize));
+    const HValue noted = item->GetProperty(kOrientation);
+    const int32_t orientation = noted.IsEmpty() ? GetJpegExifOrientation(path) : noted.GetLong();
+    if (orientation != 0) copy.SetProperty(kOrientation, orientation);
+  }
+}
+
+void RemoveRecordFiles(HDBRecord& record, uint32_t field) {
+  HContainerList* items = GetRecordFileItems(record, field);
+  if (!items) return;
+  for (HObject* item : ListMembers<HObject>(items)) {
+    GetFileSteps().AddRemove(GetItemPath(record, field, *item));
+  }
+  items->RemoveAll();
+}
+
+void ImportLegacyRecordFiles(uint32_t library, std::span<const uint32_t> fields,
+                             HDBRecord& record) {
+  for (const uint32_t field : fields) {
+    const HValue name = record.GetValueAt(field);
+    if (name.IsEmpty() || HasRecordFiles(record, field)) continue;
+    HTarget& item = AddItem(record, field, name);
+    const HString older = HString::Formatted("%s/%lu/%lu", GetLibraryFileDirectory(library), field,
+                                             record.GetNumber());
+    const int64_t size = GetFileSizeUtf8(older);
+    if (size < 0) continue;
+    item.SetPropertyDWord(kSize, static_cast<uint32_t>(size));
+    GetFileSteps().AddMove(older,
+                           BuildRecordFilePath(library, record.GetNumber(), field, item.GetOID()));
+  }
+}

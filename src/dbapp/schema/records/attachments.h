@@ -1,0 +1,33 @@
+// The files of File fields. For each such field a record has a list of plain objects with
+// "FileName", "Size" and, for photographs that must be turned, "ExifOrientation". Files come, move
+// and go when the request commits.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "foundation/text/string.h"
+
+class HContainerList;
+class HDBRecord;
+class HObject;
+struct HFileItem;
+
+// Null for a record that never had a file in that field.
+HContainerList* GetRecordFileItems(HObject& record, uint32_t field);
+HContainerList& GetOrCreateRecordFileItems(HObject& record, uint32_t field);
+bool HasRecordFiles(HObject& record, uint32_t field);
+
+// "DB/library/field/record-file" below the folder of stored files; `file` is the id of the item.
+HString BuildRecordFilePath(uint32_t library, uint32_t record, uint32_t field, uint32_t file);
+
+// With the argument "BatchEntry" the upload is copied, so that further records can have it too.
+void SaveUploadedRecordFile(HFileItem& upload, const HString& path);
+// Adds the source's files to those of another record of the same library. Of a file that is gone
+// only the name is copied.
+void CopyRecordFiles(HDBRecord& target, HDBRecord& source, uint32_t field);
+void RemoveRecordFiles(HDBRecord& record, uint32_t field);
+
+// Older libraries kept one file for each field, with its name as the value. This makes an item of
+// it, unless the field has some.
+void ImportLegacyRecordFiles(uint32_t library, std::span<const uint32_t> fields, HDBRecord& record);

@@ -1,0 +1,91 @@
+#include "dbapp/schema/records/record_removal.h"
+
+#include "dbapp/schema/access/rights.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/fields/numbering.h"
+#include "dbapp/schema/indexes/creator_index.h"
+#include "dbapp/schema/indexes/sort_definitions.h"
+#include "dbapp/schema/indexes/time_indexes.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/attachments.h"
+#include "dbapp/schema/records/record_list.h"
+#include "dbapp/schema/records/record_walk.h"
+#include "dbapp/schema/records/records.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/tasks/task_activities.h"
+#include "foundation/files/directory.h"
+#include "foundation/text/text_checks.h"
+#include "server/system.h"
+
+using namespace dbapp;
+
+namespace {
+
+HObject* FindConditions(HTarget& root, const RecordSelection& selection) {
+  if (!selection.search_text.IsEmpty()) return nullptr;
+  if (selection.draft || selection.query == 0) return selection.draft;
+  return &Require(FindMember<HObject>(root.GetObject("Queries"), selection.query));
+}
+
+// The folders of the fields are named by their ids.
+void RemoveFieldDirectories(uint32_t library) {
+  EnumerateDirectory(GetLibraryFileDirectory(library), kVisitAll, [](const HString& path, auto) {
+    HString name;
+    if (GetFileName(path, name) && IsDigits(name)) GetCurrentSystem().RemoveAfterCommit(path);
+    return true;
+  });
+}
+
+}  // namespace
+
+void dbapp::RemoveRecord(HTarget& root, HDBRecord& record) {
+  RemoveFromTimeIndexes(root, record);
+  for (HDBField* field : ListFields(root)) {
+    if (field->FindIndex()) field->RemoveFromIndex(record);
+    if (field->GetTypeCode() == HDBFieldType::kFile) RemoveRecordFiles(record, field->GetOID());
+  }
+  RemoveFromCompositeIndexes(root, record);
+  RemoveActivitiesOfRecord(root, record);
+  GetOrCreateRecords(root).Remove(record.GetNumber(), record.GetOID());
+}
+
+bool dbapp::MayClearLibrary(HTarget& root) {
+  return IsPartDeletable(root) && !IsLimitedToQueries(root);
+}
+
+bool DeleteRecordsStep(uint32_t library, const RecordSelection& selection, uint32_t& position) {
+  HTarget& root = GetLibraryRoot(library);
+  HObject* list = BuildRecordRowSet(library, {.head = position,
+                                              .query = FindConditions(root, selection),
+                                              .search_text = selection.search_text,
+                                              .rights = HDBRights::kDelete});
+  if (!list) return false;
+  list->SetProperty("Rows", kRewriteBatchSize);
+  position = list->GetProperty("Next").GetDWord();
+  for (HDBRecord* record : ListMembers<HDBRecord>(list)) RemoveRecord(root, *record);
+  if (position == 0) return false;
+  CommitDatabaseAndClearTemplate(library);
+  return true;
+}
+
+void ClearLibraryRecords(uint32_t id, HTarget& root, RunningNumbers numbers) {
+  ClearTimeIndexes(root);
+  for (HDBField* field : ListFields(root)) {
+    if (HDBIndexMap* index = field->FindIndex()) index->RemoveAll();
+    if (field->GetTypeCode() == HDBFieldType::kNumbering &&
+        numbers == RunningNumbers::kStartAgain) {
+      field->SetProperty(kNumberingNext, field->GetProperty(kNumberingStart));
+      field->RemoveProperty(kNumberingWasChanged);
+    }
+  }
+  ClearCompositeIndexes(root);
+  DropCreatorIndex(root);
+  RemoveAllTaskActivities(root);
+  GetOrCreateRecords(root).RemoveAll();
+  RemoveFieldDirectories(id);
+  root.RemoveProperty(kLastNumberKey);
+}
+
+void ClearLibraryRecordsById(uint32_t library, RunningNumbers numbers) {
+  ClearLibraryRecords(library, GetLibraryRoot(library), numbers);
+}

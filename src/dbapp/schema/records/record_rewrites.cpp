@@ -1,0 +1,147 @@
+#include "dbapp/schema/records/record_rewrites.h"
+
+#include "dbapp/schema/fields/calculator.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/indexes/field_index.h"
+#include "dbapp/schema/indexes/field_value_map.h"
+#include "dbapp/schema/indexes/sort_definitions.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/records/record_walk.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/text/date_text.h"
+#include "dbapp/schema/text/number_text.h"
+#include "dbapp/schema/text/span_text.h"
+#include "dbapp/schema/text/value_text.h"
+#include "system/system_logic.h"
+
+using namespace dbapp;
+using enum HDBFieldType;
+
+namespace {
+
+HValue ConvertValue(const HValue& value, HDBField& field, HDBFieldType kind) {
+  switch (kind) {
+    case kString:
+      return value.GetDouble();
+    case kNumber:
+    case kCalc:
+      return DBFormatValueText(value.GetDouble(), field.GetDecimals());
+    case kDate:
+      return DBFormatDateText(value.GetDate());
+    case kTime:
+      return DBFormatFieldTimeText(value.GetTime(), field);
+    case kDateTime:
+      return DBFormatFieldDateTimeText(value.GetDateTime(), field);
+    case kTimeSpan:
+      return DBFormatFieldTimeSpanText(value.GetLong(), field);
+    case kCheckBoxList:
+      return PutChoicesOnLines(value.GetString());
+    default:
+      return "";
+  }
+}
+
+void Recalculate(HTarget& root, HDBRecord& record, uint32_t id) {
+  HDBField* field = FindLibraryField(root, id);
+  Formula* formula = field && field->GetTypeCode() != kCurTimeCalc ? FindFormula(*field) : nullptr;
+  if (auto* numbers = dynamic_cast<HDBCalculator*>(formula)) {
+    record.SetValueAt(id, numbers->Calculate(root, record, id));
+  } else if (auto* times = dynamic_cast<HDBTimeCalculator*>(formula)) {
+    record.SetValueAt(id, times->CalculateValue(root, record, id));
+  }
+}
+
+void PurgeValues(HTarget& root, FieldTypes types, bool (*may_stay)(const HValue& value)) {
+  const std::vector<HDBField*> fields = ListFields(root, types);
+  if (fields.empty()) return;
+  VisitAllRecords(root, [&](HDBRecord& record) {
+    for (HDBField* field : fields) {
+      const HValue value = record.GetValueAt(field->GetOID());
+      if (value.IsEmpty() || may_stay(value)) continue;
+      ChangeIndexedValue(root, *field, record, [&] { record.RemoveValueAt(field->GetOID()); });
+    }
+  });
+}
+
+}  // namespace
+
+void dbapp::ChangeIndexedValue(HTarget& root, HDBField& field, HDBRecord& record,
+                               const std::function<void()>& change) {
+  const HValue old_value = record.GetValueAt(field.GetOID());
+  FieldValueMap before(record);
+  before.InsertIfAbsent(field.GetOID(), old_value);
+  change();
+  if (DBGetSortIndex(field) && record.GetValueAt(field.GetOID()) != old_value) {
+    UpdateFieldIndex(root, field, record, old_value);
+  }
+  before.ApplyToCompositeIndexes(root, record);
+}
+
+void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type,
+                        HDBFieldType old_kind) {
+  const HDBFieldType kind = old_type == kTimeCalc ? old_kind : old_type;
+  RewriteAllRecords(library, [&](HTarget& root, HDBRecord& record) {
+    const HValue value = record.GetValueAt(id);
+    if (value.IsEmpty()) return;
+    if (kind == kURL) return RemoveHiddenFieldValue(record, id);
+    record.SetValueAt(id, ConvertValue(value, GetField(root, id), kind));
+  });
+}
+
+void RecalculateFields(uint32_t library, std::span<const uint32_t> fields) {
+  if (fields.empty()) return;
+  RewriteAllRecords(library, [fields](HTarget& root, HDBRecord& record) {
+    for (const uint32_t field : fields) Recalculate(root, record, field);
+  });
+}
+
+void ResortCheckBoxListValues(uint32_t library, uint32_t field) {
+  for (uint32_t position = 0; ResortCheckBoxListStep(library, field, position);) {
+  }
+}
+
+bool ResortCheckBoxListStep(uint32_t library, uint32_t id, uint32_t& position) {
+  HTarget& root = GetLibraryRoot(library);
+  HDBField* field = FindLibraryField(root, id);
+  return field && VisitRecordBatch(library, position, kRewriteBatchSize, [&](HDBRecord& record) {
+           const HString chosen = record.GetValueAt(id).GetString();
+           const HString ordered =
+               DBFormatFieldCheckBoxListText(chosen, *field, RepeatedChoices::kKeep);
+           if (ordered == chosen) return;
+           ChangeIndexedValue(root, *field, record, [&] { record.SetValueAt(id, ordered); });
+         });
+}
+
+void PurgeDisallowedURLValues(HTarget& root) {
+  PurgeValues(root, {kURL}, [](const HValue& address) {
+    return HSystemLogic::IsAllowedURLScheme(address.GetString(), true);
+  });
+}
+
+void PurgeAppLinkValues(HTarget& root) {
+  PurgeValues(root, {kAppAddress, kAppFile}, [](const HValue&) { return false; });
+}
+
+void PurgeSimpleReplies(HTarget& root) {
+  VisitAllRecords(root, [](HDBRecord& record) {
+    for (HObject* comment : ListMembers<HObject>(record.GetObject(HDBRecord::kComments))) {
+      comment->RemoveObject("SimpleReplyUsers");
+      comment->RemoveObject("SimpleReplyValues");
+    }
+  });
+}
+
+void ResetCountButtons(uint32_t library) {
+  const std::vector<uint32_t> buttons = ListFieldIds(GetLibraryRoot(library), {kCountButton});
+  if (buttons.empty()) return;
+  RewriteAllRecords(library, [&buttons](HTarget&, HDBRecord& record) {
+    for (const uint32_t button : buttons) {
+      record.RemoveValueAt(button);
+      record.RemoveObject(HString::Formatted("CountButtonUsers_%lu", button).GetText());
+    }
+  });
+  RebuildSortedFields(library, buttons);
+  RebuildCompositeIndexesForFields(library, buttons);
+}
