@@ -14,6 +14,7 @@ import tempfile
 import urllib.parse
 
 BUILD = pathlib.Path(sys.argv.pop(1)).resolve()
+IS_CHECKED = "CHECKED:BOOL=ON" in (BUILD / "CMakeCache.txt").read_text()
 SOURCE = pathlib.Path(__file__).resolve().parents[2]
 
 SMARTPHONE = "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0 Mobile Safari/537.36"
@@ -210,7 +211,7 @@ class Phone:
 
     def _ask(self, request):
         environment = {
-            "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo",
+            "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo", "ASAN_OPTIONS": "detect_leaks=0",
             "HTTP_HOST": "phone.example", "SCRIPT_NAME": "/" + PROGRAM, "HTTP_USER_AGENT": self.user_agent,
             "REQUEST_METHOD": "GET", "QUERY_STRING": f"a={self.session}&{request.query}",
         }

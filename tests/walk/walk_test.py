@@ -21,7 +21,7 @@ from sites import FEATURE_PHONE, SMARTPHONE, Installation, Phone, Request
 PAGES = sites.SOURCE / "installation/xn5/page/mobile"
 FOLDERS = [name for name in os.environ.get("WALK", "").split(",") if name]
 SECRET = "【秘】"
-LINKS_PER_KIND = 4
+LINKS_PER_KIND = 1 if sites.IS_CHECKED else 4  # under the sanitizers a request takes ten times as long
 LARGEST_PHONE_PAGE = 20 * 1024
 # The system itself leads to these, and they have rules of their own.
 SYSTEM_PAGES = {"Login", "er", "QXDisable", "ppa", "ppe"}
