@@ -12,7 +12,7 @@
 //   TaskWorkers    the libraries in which a user or group works on tasks         tasks/
 //   RemindDBs      the libraries that have reminders
 //
-// Every library and template has a store of its own, "DB/ID.lmbx", with the root "Database":
+// Every library and template has a store of its own, "db/ID.lmbx", with the root "Database":
 //
 //   Fields, FieldRelations                                                       fields/
 //   Records        by number; a record keeps its values under the fields' ids    records/

@@ -31,7 +31,7 @@ void dbapp::PutIntoFolder(HDBDatabase& entry, HTarget& folder) {
 
 HString dbapp::ClaimLibraryFile(uint32_t id) {
   HString path = GetLibraryFilePath(id);
-  if (!CreateDataSubdirectories("DB", false) || !RemoveDatabaseFiles(path)) {
+  if (!CreateDataSubdirectories("db", false) || !RemoveDatabaseFiles(path)) {
     throw HServerException(kErrorCannotCreateStore);
   }
   GetCurrentSystem().RemoveOnFailure(path);
