@@ -5,9 +5,8 @@
 // "Personal" on pages: what is the user's own in every application.
 //
 //   GetPrivateMessages, GetPublicMessages   his news of messages and of the board
-//   ReuseFile(name, kind, id, second id)    makes a draft file of a stored one that he may read,
-//   and
-//                                           answers its id; the copy is there after the commit
+//   ReuseFile(name, kind, id, second id)    copies a stored file that he may read into a new
+//                                           draft file, with the commit, and answers its id
 //   GetSmartViewField(library), SetSmartViewField(library, field)
 class HPersonalCommand : public HCommandBase {
  public:

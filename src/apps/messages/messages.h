@@ -14,9 +14,10 @@
 //                                message database, in a set of the same name
 //              Users             each user's change notices
 //   "Forum"    PublicMessages    every entry
-//              Groups, Categories, BroadCast   the boxes; CategoryList holds the categories in
-//              force PublicWhatsNew, Update, Waiting   the board's lists Users             each
-//              user's entries ("Sent") and categories
+//              Groups            the groups' boxes; "BroadCast" is that for everybody
+//              Categories        all categories; "CategoryList" holds those in force
+//              PublicWhatsNew    the entries by their latest change; also "Update" and "Waiting"
+//              Users             each user's entries ("Sent") and categories
 //
 // Nothing here checks who may read a message: pages find it through the user's own copy, and an
 // entry through HBulletinList.

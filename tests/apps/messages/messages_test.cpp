@@ -162,6 +162,19 @@ TEST_P(Messages, AddingReceiversLeavesThoseAloneWhoHaveDeletedTheMessage) {
   EXPECT_EQ(ErrorOf([&] { SetReceivers(address, {hanako}); }), 14816);  // through the trash
 }
 
+TEST_P(Messages, OfTwoOwnCopiesInTheTrashTheSecondStillKeepsTheMessage) {
+  const MessageAddress address = Send("taro", {taro}, "Subject=to+myself");
+  Deliver("taro");
+  site.Post("taro", [&] {
+    const MessageCopies copies = CollectFolderElementsOfMessage(address);
+    const uint32_t sent = copies.sent->GetOID(), received = copies.received->GetOID();
+    for (const uint32_t id : {sent, received, sent}) DeleteFolderElement(id);
+    EXPECT_TRUE(FindMessageFor(address));
+    DeleteFolderElement(received);
+    EXPECT_FALSE(FindMessageFor(address));
+  });
+}
+
 TEST_P(Messages, ReadersAreMarkersUntilAFollowFoldsThemIn) {
   const MessageAddress address = Send("taro", {hanako, jiro, ken}, "UseConfirm=1");
   const std::string folder = GetMarkerFolder(address);

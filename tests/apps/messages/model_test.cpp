@@ -255,6 +255,8 @@ class RandomMessages : public EitherStore {
           EXPECT_EQ(HasUserReadMessage(*message, user),
                     letter.asks_confirmation && person.has_confirmed);
           EXPECT_EQ(messages::IsReceiver(*message, user), person.is_receiver);
+          EXPECT_EQ(messages::HasDeleted(*message, user), person.has_deleted);
+          EXPECT_EQ(messages::ListHolds(*message, "RemoveUIDs", user), person.has_removed);
         }
       }
     });

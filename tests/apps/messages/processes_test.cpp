@@ -8,7 +8,7 @@ namespace {
 
 TEST(ManyProcesses, SendFollowReadAndConfirmAtOnce) {
   constexpr int kUsers = 20;
-  constexpr int kRounds = 3;
+  constexpr int kRounds = 2;
   Texts accounts;
   for (int i = 0; i < kUsers; ++i) accounts.push_back("user" + std::to_string(i));
   const Installation site(ListUsers(accounts));

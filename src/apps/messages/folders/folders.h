@@ -12,10 +12,11 @@ class HContainerList;
 // The login user's own folders, below "Cabinet" of his personal store. Five are fixed: they have no
 // name and no parent, and are made at their first use. His others form a tree below "Root".
 //
-//   Folders               every folder; "Inbox", "Sent", "Unsent", "Trash" and "Root" link to
-//   theirs Elements              every element, by "CTime" (elements.h) Subscribe             the
-//   folders whose news he wants: "inbox", "sent", "unsent" and ids Filters, Memos,
-//   UnconfirmedMessages
+//   Folders               every folder; "Inbox", "Sent", "Unsent", "Trash", "Root" link to theirs
+//   Subscribe             the folders whose news he wants: "inbox", "sent", "unsent" and ids
+//   Elements              every element, by "CTime" (elements.h)
+//   UnconfirmedMessages   the copies that he has still to confirm (element_flags.h)
+//   Filters, Memos        see filters.h and memos.h
 //
 // A folder tells its "Memo", its "UnreadCount" and, as "Version", when it last changed. An id that
 // is no folder's is HServerException 501.
