@@ -50,6 +50,12 @@ TEST(Digest, ProvesAKeyByTheStandardsExamples) {
             "60e431591ee0b67f0d8a26aacbf5b77f8e0bc6213728c5140546040f0ee37f54");
 }
 
+TEST(Base64, ABlockIsDecodedWithoutSkipping) {
+  char out[9];
+  EXPECT_EQ(std::string_view(out, Base64DecodeBlock("YQ==YW j+/", out)), "aa`#");
+  EXPECT_EQ(Base64CharIndex('/'), 63);
+}
+
 TEST(Base64, EncodesAndDecodes) {
   for (auto [bytes, text] : {std::pair{"", ""},
                              {"a", "YQ=="},

@@ -11,7 +11,7 @@ namespace schedule {
 
 struct FreeTimeChoice {
   // Places among the results of the login user's last search for free times.
-  std::vector<int32_t> results;
+  std::vector<int32_t> results = {};
   EventTexts texts = {};
   // A result that was found for one facility books that one in place of these.
   Members members = {};

@@ -1,0 +1,114 @@
+#include "apps/schedule/exchange/vcalendar_reader.h"
+#include "apps/schedule/exchange/vcalendar_writer.h"
+#include "apps/schedule/schedule_test.h"
+#include "support/mail_servers.h"
+
+namespace {
+
+using VCalendar = ScheduleTest;
+using testing::HasSubstr;
+
+HVCalendar Read(const std::string& text, const std::string& type = "text/calendar; charset=UTF-8") {
+  CMIMEEntity part;
+  part.Load("Content-Type: " + type + "\r\n\r\n" + text);
+  HVCalendar reader;
+  reader.Load(part);
+  EXPECT_TRUE(reader.Parse());
+  return reader;
+}
+
+TEST_F(VCalendar, IsWrittenLineByLine) {
+  Administer([&] { FindUser(taro)->SetProperty("Mail", "taro@example.com"); });
+  site.Post("taro", [&] {
+    const uint32_t id =
+        EntryRegularEvent(Every({Rule::kWeekly, 3}, May(1), May(31), {10, 0}, {11, 30}),
+                          {{"p,会", "a b", "", true}, {{taro, sales, ken}}});
+    EXPECT_EQ(MakeEventVCalendar(7, id, May(8)),
+              "BEGIN:VCALENDAR\r\nPRODID:-//Tarvex, Inc.//Tarvex Plexon 8.0//JP\r\nVERSION:1.0\r\n"
+              "BEGIN:VEVENT\r\nUID:7\r\nDTSTAMP:20240501T080000 \r\n"
+              "X-TX-EVENT;ENCODING=QUOTED-PRINTABLE:=E4=BC=9A\r\n"
+              "SUMMARY;ENCODING=QUOTED-PRINTABLE:a=20b\r\n"
+              "DTSTART:20240501T100000 \r\nDTEND:20240501T113000 \r\n"
+              "X-TX-DTLOOP-START:13\r\nX-TX-DTLOOP-END:20240531T000000 \r\nCLASS:PRIVATE\r\n"
+              "ATTENDEE;CN=\"taro\";ROLE=REQ-PARTICIPANT;RSVP=TRUE:MAILTO:taro@example.com\r\n"
+              "ATTENDEE;CN=\"ken\";ROLE=REQ-PARTICIPANT;RSVP=TRUE:\r\n"
+              "TZ:+09:00\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n");
+    EXPECT_EQ(ErrorOf([&] { MakeEventVCalendar(7, id, May(9)); }), 501);
+  });
+}
+
+TEST_F(VCalendar, ReadsBackWhatItWrote) {
+  const std::tuple<Rule, int32_t, int32_t> rules[] = {
+      {{Rule::kDaily}, 0, -1},       {{Rule::kWorkingDays}, 9, -1}, {{Rule::kWeekly, 0}, 1, 0},
+      {{Rule::kFirstWeek, 6}, 1, 6}, {{Rule::kLastWeek, 2}, 1, 2},  {{Rule::kMonthly, 5}, 8, 5},
+      {{Rule::kMonthly, 0}, 8, 0}};
+  const HString memo = "長い長い説明の文章が、何度も折り返されるほど続きます。\r\n二行目=終わり";
+  site.Post("taro", [&] {
+    for (const auto& [rule, period, day] : rules) {
+      const uint32_t id =
+          EntryRegularEvent(Every(rule, May(1), May(60)), {{"", "件名", memo}, {{taro}}});
+      const HVCalendarEvent read = *Read(Text(MakeEventVCalendar(taro, id, {}))).GetValues();
+      EXPECT_EQ(std::tie(read.repeat, read.repeat_detail, read.day),
+                std::tie(period, rule.type, day));
+      EXPECT_TRUE(read.is_repeating && read.has_limit && read.limit == May(60));
+      EXPECT_EQ(read.end, HDateTime(May(1), {10, 0}));
+      EXPECT_EQ(read.summary + read.description, "件名" + memo);
+      EXPECT_EQ(read.members.at(0).name, "taro");
+    }
+    const uint32_t banner = EntryBannerEvent(May(2), May(4), {{}, {{taro}}});
+    const HVCalendar reader = Read(Text(MakeEventVCalendar(taro, banner, May(3))));
+    EXPECT_EQ(reader.GetValues()->end, HDateTime(May(4), {}));
+    EXPECT_THAT(Text(GetVCalEntryQuery(reader)),
+                testing::EndsWith("&date=da.2024.5.2&bdate=da.2024.5.1&RP=0&bn=1"));
+  });
+}
+
+TEST(VCalendarText, PassesOverWhatItCannotRead) {
+  const HVCalendarEvent read =
+      *Read(
+           "SUMMARY:before\r\nbegin: vcalendar\r\nno colon\r\nDTSTART:2024-05-01T09:00\r\n"
+           "DTEND:00000000T103000\r\nSUMMARY;ENCODING=BASE64:5Lu25ZCN\r\n"
+           "ATTENDEE;CN=\"a \"\"b\"\" c\":\r\nATTENDEE;ROLE=CHAIR:x\r\nEND:VCALENDAR\r\n"
+           "CLASS:PRIVATE\r\n")
+           .GetValues();
+  EXPECT_EQ(read.start, HDateTime());
+  EXPECT_EQ(read.end, HDateTime(HDate(), {10, 30}));
+  EXPECT_EQ(read.summary, "件名");
+  EXPECT_EQ(read.members, (std::vector<HVCalendarEvent::Member>{{"a \"b\" c"}}));
+  EXPECT_FALSE(read.is_private || read.is_repeating);
+  for (const char* text :
+       {"19691231T000000", "20240230T090000", "20240501T250000", "20240501", ""}) {
+    EXPECT_FALSE(HVCalendar::ParseDateTime(text, HVCalendar::Form::kDateAndTime)) << text;
+  }
+  EXPECT_EQ(ErrorOf([] { Read("", "text/plain"); }), 501);
+}
+
+TEST_F(VCalendar, IsUnderstoodByVobjectAndUnderstandsIt) {
+  const std::string ours = site.Post("taro", [&] {
+    const EventContent content = {{"", "打ち合わせ", "一行目\r\n二行目"}, {{taro}}};
+    return Text(
+        MakeEventVCalendar(taro, EntryNormalEvent(At(May(2), {9, 0}, {10, 30}), content), {}));
+  });
+  constexpr char kReads[] = R"(
+import sys, vobject
+event = vobject.readOne(sys.argv[1], allowQP=True).vevent
+print(event.summary.value, event.description.value.split(), event.dtstart.value, event.dtend.value,
+      event.attendee.params["CN"])
+)";
+  EXPECT_EQ(RunProgram({kPython, "-X", "utf8", "-c", kReads, ours}),
+            "打ち合わせ ['一行目', '二行目'] 2024-05-02 09:00:00 2024-05-02 10:30:00 ['taro']\n");
+
+  const auto theirs = [](const std::string& start) {
+    const std::string script =
+        "import sys, vobject\nfrom datetime import *\nfrom dateutil import tz\n"
+        "calendar = vobject.iCalendar()\n"
+        "calendar.add('vevent').add('dtstart').value = " +
+        start + "\nsys.stdout.write(calendar.serialize())";
+    return Read(RunProgram({kPython, "-c", script})).GetValues()->start;
+  };
+  EXPECT_EQ(theirs("datetime(2024, 5, 2, 9, 30)"), HDateTime(May(2), {9, 30}));
+  EXPECT_EQ(theirs("datetime(2024, 5, 2, 16, 30, tzinfo=tz.tzutc())"), HDateTime(May(3), {1, 30}));
+  EXPECT_EQ(theirs("date(2024, 5, 2)"), HDateTime(May(2), {}));
+}
+
+}  // namespace

@@ -1,0 +1,269 @@
+#include <algorithm>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "apps/schedule/events/changing.h"
+#include "apps/schedule/events/deleting.h"
+#include "apps/schedule/schedule_test.h"
+#include "support/mail_servers.h"
+#include "support/random_steps.h"
+
+namespace {
+
+constexpr int32_t kDays = 70;
+
+// An event as the plain list of its days.
+struct Plain {
+  EventTimes times;
+  std::set<HDate> days;
+  std::string title;
+  bool is_banner = false;
+};
+
+class CalendarModel : public ScheduleTest {
+ protected:
+  HDate AnyDay() { return May(chance.Between(1, kDays)); }
+
+  // Few different times, so that many are equal.
+  std::pair<HTime, HTime> AnyHours() {
+    const int32_t hour = chance.Between(8, 11);
+    if (chance.OneIn(6)) return {};
+    return {{hour, 0}, chance.OneIn(6) ? HTime() : HTime(hour + chance.Between(1, 2), 0)};
+  }
+  EventTimes AnySingle() {
+    const HDate day = AnyDay();
+    if (chance.OneIn(8)) return {{day, {9, 0}}, {DaysLater(day, chance.Between(1, 4)), {8, 0}}};
+    const auto [start, end] = AnyHours();
+    return At(day, start, end);
+  }
+  EventTimes AnySeries(const HDate& first, int32_t longest) {
+    const int32_t type = chance.Below(10);
+    const auto [start, end] = AnyHours();
+    const HDate limit =
+        longest > 7 && chance.OneIn(3) ? HDate() : DaysLater(first, chance.Below(longest));
+    return Every({type, chance.Below(type == Rule::kMonthly ? 32 : 7)}, first, limit, start, end);
+  }
+
+  void Note(uint32_t id, const EventTimes& times, std::string title, bool is_banner = false) {
+    Plain& plain = model[id] = {times, {}, title, is_banner};
+    for (const HDate day : Days(times.GetFirstDay(), std::min(times.GetLastDay(), May(kDays)))) {
+      if (!times.series || times.series->rule.MatchesDate(day)) plain.days.insert(day);
+    }
+  }
+  void EnterAny(const EventTimes& times, bool is_banner = false) {
+    const std::string title = chance.OneIn(40) ? "wanted" : "other";
+    const EventContent content = {{.detail = title}, {{taro}}};
+    Note(CreateEvent({times, content, is_banner, Announcement::kNone}), times, title, is_banner);
+  }
+
+  // An event of that kind on one of its days.
+  std::pair<uint32_t, HDate> Pick(bool is_series) {
+    for (;;) {
+      auto& [id, plain] = chance.Pick(model);
+      if (plain.times.IsRegular() != is_series || plain.days.empty() || plain.is_banner) continue;
+      return {id, chance.Pick(plain.days)};
+    }
+  }
+  EventChange ChangeOf(uint32_t id, const HDate& day, const EventTimes& times) {
+    return {day, id, times, {{.detail = model[id].title}, {{taro}}}};
+  }
+  void EndBefore(uint32_t id, const HDate& day) {
+    Plain& plain = model[id];
+    plain.days.erase(plain.days.find(day), plain.days.end());
+    plain.times.series->limit = DayBefore(day);
+    // One that cannot occur within its first month goes.
+    if (plain.days.empty() && day <= DaysLater(plain.times.GetFirstDay(), 30)) model.erase(id);
+  }
+
+  void ChangeFromDayOn() {
+    const auto [id, day] = Pick(true);
+    const Plain old = model[id];
+    const EventTimes times = AnySeries(day, 60);
+    const uint32_t new_id =
+        StoreRegularEvent(ChangeOf(id, day, times), ApplyMode::kFromThisDay, {});
+    EndBefore(id, day);
+    Note(new_id, times, old.title);
+    for (const HDate& skipped : left_out[id]) {
+      if (skipped < day || skipped > old.times.GetLastDay()) continue;
+      model[new_id].days.erase(skipped);
+      left_out[new_id].insert(skipped);
+    }
+  }
+  void LeaveOut(uint32_t id, const HDate& day) {
+    model[id].days.erase(day);
+    left_out[id].insert(day);
+  }
+
+  // By start and end; among equals series first, in the order of their tree; then by id.
+  Ids ExpectedOn(const HDate& day) {
+    using Place = std::tuple<HDateTime, HDateTime, bool, HDate, HDate, uint32_t>;
+    std::set<Place> places;
+    for (const auto& [id, plain] : model) {
+      if (!plain.days.contains(day)) continue;
+      const EventTimes& times = plain.times;
+      places.emplace(times.GetStartOn(day), times.GetEndOn(day), !times.IsRegular(),
+                     times.GetLastDay(), times.GetFirstDay(), id);
+    }
+    Ids ids;
+    for (const Place& place : places) ids.push_back(std::get<uint32_t>(place));
+    return ids;
+  }
+  static Ids WalkIds(HObject* list) {
+    Ids ids;
+    for (HIterator* walk = AsCollection(list)->GetIterator(); walk->HasNext();) {
+      ids.push_back(walk->Next()->GetOID());
+    }
+    return ids;
+  }
+  void CompareDay(const HDate& day) {
+    ASSERT_EQ(GetSharedCalendarMap().GetProperty("Count").GetLong(), std::ssize(model));
+    ASSERT_EQ(WalkIds(GetSharedCalendarMap().Seek(day)), ExpectedOn(day)) << Text(day);
+  }
+  void CompareSearchAndBanners(const HDate& first, const HDate& last) {
+    Ids found;
+    std::set<uint32_t> banners;
+    for (const HDate day : Days(first, last)) {
+      for (const uint32_t id : ExpectedOn(day)) {
+        if (model[id].title == "wanted") found.push_back(id);
+        if (model[id].is_banner) banners.insert(id);
+      }
+    }
+    HSharedCalendarMap& calendar = GetSharedCalendarMap();
+    for (const auto& [name, value] : {std::pair<const char*, HValue>{"SearchText", "WANTED"},
+                                      {"AddSearchItem", "Detail"},
+                                      {"Rows", 0},
+                                      {"SearchSetDate", first},
+                                      {"SearchEndDate", last},
+                                      {"BannerSetDate", first},
+                                      {"BannerEndDate", DayAfter(last)}}) {
+      calendar.SetProperty(name, value);
+    }
+    EXPECT_EQ(WalkIds(calendar.Seek(first)), found);
+    calendar.SetProperty("GetBanners", 1);
+    EXPECT_THAT(WalkIds(calendar.Seek(first)), testing::UnorderedElementsAreArray(banners));
+  }
+
+  std::vector<Chance::Step> MakeSteps() {
+    return {
+        {"enter", 4, [&] { EnterAny(AnySingle()); }},
+        {"enter a series", 4, [&] { EnterAny(AnySeries(AnyDay(), 60)); }},
+        {"enter a banner", 1,
+         [&] {
+           const HDate first = AnyDay();
+           EnterAny(EventTimes::WholeDays(first, DaysLater(first, chance.Below(9))), true);
+         }},
+        {"move", 3,
+         [&] {
+           const auto [id, day] = Pick(false);
+           const EventTimes times = AnySingle();
+           StoreNormalEvent(ChangeOf(id, day, times));
+           Note(id, times, model[id].title);
+         }},
+        {"change one day", 3,
+         [&] {
+           const auto [id, day] = Pick(true);
+           const HDate new_day = AnyDay();
+           const EventTimes times = AnySeries(day, 5);
+           Note(StoreRegularEvent(ChangeOf(id, day, times), ApplyMode::kThisDay, new_day),
+                At(new_day, times.start.time, times.end.time), model[id].title);
+           LeaveOut(id, day);
+         }},
+        {"change from a day on", 3, [&] { ChangeFromDayOn(); }},
+        {"delete", 2,
+         [&] {
+           const auto [id, day] = Pick(chance.OneIn(2));
+           ASSERT_TRUE(DeleteEvent(day, id));
+           model.erase(id);
+         }},
+        {"delete one day", 3,
+         [&] {
+           const auto [id, day] = Pick(true);
+           DeleteEventOccurrences(day, id, ApplyMode::kThisDay);
+           LeaveOut(id, day);
+         }},
+        {"delete from a day on", 2,
+         [&] {
+           const auto [id, day] = Pick(true);
+           DeleteEventOccurrences(day, id, ApplyMode::kFromThisDay);
+           EndBefore(id, day);
+         }},
+    };
+  }
+  void Run(int32_t each_kind, int32_t longest_series, int32_t requests, int32_t steps) {
+    site.Post("taro", [&] {
+      for (int32_t i = 0; i < each_kind; ++i) {
+        EnterAny(AnySingle());
+        EnterAny(AnySeries(AnyDay(), longest_series));
+      }
+    });
+    for (int32_t i = 0; i < requests && !HasFailure(); ++i) {
+      site.Post("taro",
+                [&] { chance.TakeSteps(steps, MakeSteps(), [&] { CompareDay(AnyDay()); }); });
+    }
+    site.Get("taro", [&] {
+      for (const HDate day : Days(May(1), May(kDays))) CompareDay(day);
+      CompareSearchAndBanners(May(20), May(33));
+    });
+  }
+  // The height of the highest node of that class.
+  template <class Node>
+  int32_t CountLevels() {
+    return site.Get("taro", [] {
+      HDatabase& store = *GetCalendarRoot().GetDatabase();
+      int32_t levels = 0;
+      for (uint32_t id = 1; id <= store.GetLastOID(); ++id) {
+        if (auto* node = dynamic_cast<Node*>(store.GetObject(id))) {
+          levels = std::max(levels, node->level + 1);
+        }
+      }
+      return levels;
+    });
+  }
+
+  Chance chance;
+  std::map<uint32_t, Plain> model;
+  std::map<uint32_t, std::set<HDate>> left_out;
+};
+
+TEST_F(CalendarModel, AgreesWithAPlainListOfDays) { Run(60, 60, 30, 40); }
+
+TEST_F(CalendarModel, AgreesWithTreesOfThreeLevels) {
+  Run(8000, 7, 4, 40);
+  EXPECT_EQ(CountLevels<HSpotNode>(), 3);
+  EXPECT_EQ(CountLevels<HRegularNode>(), 3);
+}
+
+TEST(RepeatRules, GiveTheDaysThatDateutilGives) {
+  constexpr char kScript[] = R"(
+from datetime import datetime
+from dateutil.rrule import *
+days = [SU, MO, TU, WE, TH, FR, SA]
+rules = [("day", 0, DAILY, {}), ("weekday", 0, DAILY, {"byweekday": days[1:6]})]
+rules += [("month", n, MONTHLY, {"bymonthday": n or -1}) for n in range(32)]
+for n, day in enumerate(days):
+    rules.append(("week", n, WEEKLY, {"byweekday": day}))
+    for name, place in ("1stweek", 1), ("2ndweek", 2), ("3rdweek", 3), ("4thweek", 4), ("lastweek", -1):
+        rules.append((name, n, MONTHLY, {"byweekday": day(place)}))
+for name, n, period, by in rules:
+    dates = rrule(period, datetime(2035, 1, 1), until=datetime(2041, 12, 31), **by)
+    print(name, n, *(f"da.{d.year}.{d.month}.{d.day}" for d in dates))
+)";
+  std::istringstream lines(RunProgram({kPython, "-c", kScript}));
+  int32_t count = 0;
+  for (std::string line; std::getline(lines, line); ++count) {
+    std::string name;
+    Rule rule;
+    std::istringstream(line) >> name >> rule.day;
+    rule.type = RepeatTypeFromName(name);
+    std::string ours = name + " " + std::to_string(rule.day);
+    for (const HDate day : Days({2035, 1, 1}, {2041, 12, 31})) {
+      if (rule.MatchesDate(day)) ours += " " + Text(day);
+    }
+    EXPECT_TRUE(ours == line) << name << " " << rule.day;
+    EXPECT_EQ(RepeatTypeFromCode(rule.GetTypeCode()), rule.type);
+  }
+  EXPECT_EQ(count, 76);
+}
+
+}  // namespace

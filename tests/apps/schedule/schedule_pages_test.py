@@ -1,0 +1,188 @@
+"""The pages of the schedule: what they keep from outsiders, their ways to change an event, and a day in a browser."""
+
+import datetime
+import re
+import unittest
+import zoneinfo
+
+import sites
+from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
+from sites import Label
+
+SECRET = "【秘】"
+
+
+def day(days_from_today):
+    date = datetime.datetime.now(zoneinfo.ZoneInfo("Asia/Tokyo")).date() + datetime.timedelta(days_from_today)
+    return f"da.{date.year}.{date.month}.{date.day}"
+
+
+def argument(page, link_text, name):
+    return next(request for text, request in page.links if link_text in text).arguments()[name]
+
+
+class PagesTest(unittest.TestCase):
+    def setUp(self):
+        self.site = sites.Installation()
+        self.addCleanup(self.site.remove)
+
+    def phone(self, account, model=sites.SMARTPHONE):
+        return sites.Phone(self.site, model).log_in(account)
+
+    def enter(self, phone, target, title, dates=None, **texts):
+        phone.open(target)
+        phone.submit("Next", dates or {"SetTime.Hour": 6, "EndTime.Hour": 7})
+        phone.submit("Next", Detail=title, **texts)
+        return phone.submit("Save")
+
+    def test_an_outsider_reads_neither_a_private_event_nor_a_closed_schedule(self):
+        yuko, when = self.phone("yuko"), day(0)
+        yuko_id = argument(yuko.open("schedule/day"), "予定を登録する", "SID")
+        closed = self.enter(yuko, "schedule/dates", "評価" + SECRET, {"SetTime.Hour": 0, "EndTime.Hour": 23})
+        hanako = self.phone("hanako")
+        hanako_id = argument(hanako.open("schedule/day"), "予定を登録する", "SID")
+        private = self.enter(hanako, "schedule/dates", "通院" + SECRET, {"SetTime.Hour": 0, "EndTime.Hour": 23}, Private=1)
+        hanako.follow("コメントを書く")
+        hanako.submit("Attach", File=("紹介状.txt", SECRET.encode()))
+        download = next(link for text, link in hanako.submit("Save", Data=SECRET).links if "紹介状" in text)
+        self.assertIn(SECRET.encode(), hanako.send(download).body)
+
+        for model in sites.SMARTPHONE, sites.FEATURE_PHONE:
+            guest = self.phone("guest", model)
+            self.assertEqual(guest.send(download).error, 14301)
+            for view in "day", "table", "week", "search&Text=通院":
+                self.assertEqual(guest.open(f"schedule/{view}&SID={yuko_id}").error, 14301)
+                self.assertRegex(guest.open(f"schedule/{view}&SID={hanako_id}").text, "（非公開）|該当する予定はありません")
+            for target in "group&GID=0", "group&GID=0&Offset=5", "group&GID=Facilities", "board&GID=0":
+                self.assertFalse(guest.open("schedule/" + target).error)
+            for event in closed, private:
+                event_id = event.request.arguments()["EID"]
+                self.assertIn("閲覧できません", guest.open(f"schedule/event&EID={event_id}").text)
+                for page in "event", "change&Part=MM", "comment&FollowID=1", "delete", "fix", "dates", "repeat":
+                    guest.open(f"schedule/{page}&EID={event_id}&RID={event_id}&Date={when}")
+
+            # Putting them into a draft shows their days.
+            guest.open("schedule/dates")
+            guest.submit("Next")
+            guest.open("schedule/users")
+            self.assertIn("（非公開）", guest.submit("Next", UID=[hanako_id]).text)
+            guest.open("schedule/users")
+            self.assertIn("ほかの予定はありません", guest.submit("Next", UID=[yuko_id]).text)
+            self.assertEqual([str(page.request) for page in guest.history if SECRET in page.text], [])
+
+    def test_a_series_is_copied_changed_as_a_whole_left_and_cut(self):
+        taro = self.phone("taro")
+        self.enter(taro, f"schedule/repeat&Date={day(40)}", "体操", {"Type": "day", "SetTime.Hour": 6}, Event=Label("会議"))
+        taro.follow("変更")
+        taro.follow("参加者・設備")
+        taro.submit("Save", Apply="all", UID=[Label("山田"), Label("鈴木")])
+        taro.follow("変更")
+        taro.follow("まとめて変更")
+        taro.submit("Next", {"SetTime.Hour": 5})
+        taro.submit("Next", Memo="屋上で")
+        changed = taro.submit("Save")
+        self.assertRegex(changed.text, "(?s)会議:体操.*5:00～.*毎日、.*山田 太郎、鈴木 次郎.*屋上で")
+        series = changed.request.arguments()["EID"]
+
+        taro.follow("再利用")
+        taro.follow("通常")
+        taro.submit("Next")
+        taro.submit("Next", Detail="予行")
+        self.assertRegex(taro.submit("Save").text, "(?s)会議:予行.*5:00～.*鈴木 次郎.*屋上で")
+        self.assertIn("入力中の予定はありません", taro.send(taro.history[-2].request).text)
+
+        jiro = self.phone("jiro")
+        jiro.open(f"schedule/delete&EID={series}&Date={day(41)}")
+        self.assertNotIn("体操", jiro.submit("Delete", Member="Single").text)
+        self.assertIn("体操", taro.open(f"schedule/day&Date={day(41)}").text)
+        taro.open(f"schedule/delete&EID={series}&Date={day(43)}")
+        self.assertNotIn("体操", taro.submit("Delete", Apply="after").text)
+        self.assertEqual(taro.send(taro.history[-2].request).error, 501)
+        self.assertIn("削除されたか日付が変わりました", jiro.open(f"schedule/event&EID={series}&Date={day(43)}").text)
+
+    def test_news_leave_the_start_page_once_they_are_opened(self):
+        taro = self.phone("taro")
+        for link in [link for _, link in taro.follow("予定の更新情報").links if "EID" in link.arguments()]:
+            taro.send(link)
+        taro.open("schedule/memos")
+        self.assertNotRegex(taro.open("i").text, "予定の更新情報|未読の電話メモ")
+        self.assertRegex(taro.open("notify/history").text, "(?s)(?=.*歓迎会)(?=.*北斗精機 中村)")
+
+        taro.open("schedule/search&Text=価格決め")
+        taro.follow("価格決め")
+        buttons = taro.follow("日程を確定する").forms[0].buttons
+        fixed = taro.submit(buttons[1][0]).text
+        self.assertIn(re.search(r"\d+/\d+/\d+", buttons[1][1])[0], fixed)
+        self.assertNotIn("【仮】", fixed)
+
+    def test_a_mails_values_fill_the_forms(self):
+        taro = self.phone("taro")
+        taro.open(f"schedule/dates&RP=1&RType=week&WType=lastweek&wday=5&SetDate={day(1)}&SetTime=tm.18.30.0"
+                  f"&LimitDate={day(0)}&Detail=月末の会&Private=1")
+        taro.submit("Next")
+        self.assertRegex(taro.submit("Next").text, "(?s)毎月 最終金曜日 18:30～.*から\\s.*月末の会.*非公開")
+
+
+class StoryTest(BrowserTest):
+    def tell_story(self, model, name):
+        taro = self.take_phone(model, "taro")
+        taro.open(f"schedule/day&Date={day(30)}")
+        taro.follow("予定を登録する")
+        taro.follow("繰り返し")
+        taro.choose("SetTime.Hour", "9")
+        taro.choose("EndTime.Hour", "10")
+        taro.tick("毎日")
+        taro.press("Next")
+        taro.type(Detail="研修")
+        taro.press("Next")
+        taro.follow("参加者を選ぶ")
+        taro.tick("高橋 美咲")
+        taro.press("Next")
+        taro.follow("設備を選ぶ")
+        taro.tick("第1会議室")
+        taro.press("Next")
+        taro.take_picture(name + "-confirm")
+        taro.press("Save")
+        self.assertShows(taro, "すでに予約されています")
+        self.assertShows(taro, "第1会議室")
+
+        taro.press("Again")
+        taro.follow("設備を選ぶ")
+        taro.tick("第1会議室")
+        taro.tick("応接室")
+        taro.press("Next")
+        taro.press("Save")
+        taro.follow("変更")
+        taro.choose("EndTime.Hour", "11")
+        taro.take_picture(name + "-change")
+        taro.press("Save")
+        self.assertShows(taro, "9:00～11:00")
+        taro.follow("コメントを書く")
+        taro.type(Data="初日は長めです")
+        taro.press("Save")
+        taro.open(f"schedule/week&Date={day(30)}")
+        self.assertTrue(taro.fits_screen())
+        taro.follow("研修")
+        self.assertShows(taro, "初日は長めです")
+
+        misaki = self.take_phone(model, "misaki")
+        misaki.follow("予定の更新情報")
+        self.assertShows(misaki, "山田 太郎さんがコメント: 初日は長めです")
+        misaki.open("schedule/board")
+        misaki.follow("山田 太郎")
+        misaki.type(Whom="講師の林", Tel="03-5550-0199")
+        misaki.take_picture(name + "-call")
+        misaki.press("Save")
+        taro.open()
+        taro.follow("未読の電話メモ")
+        self.assertShows(taro, "講師の林 様")
+
+    def test_on_a_smartphone(self):
+        self.tell_story(SMARTPHONE, "smartphone")
+
+    def test_on_a_feature_phone(self):
+        self.tell_story(FEATURE_PHONE, "feature-phone")
+
+
+if __name__ == "__main__":
+    unittest.main()
