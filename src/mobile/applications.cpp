@@ -15,35 +15,43 @@
 #include "apps/workflow/workflow.h"
 #include "dbapp/schema/schema.h"
 
-void RegisterApplications() {
-  // Upgrade steps and set-up run in this order too.
-  RegisterCommonClasses();
-  RegisterUsers();
-  RegisterNotify();
-  RegisterMailer();
-  RegisterFiles();
-  RegisterComments();
-  RegisterAddressBook();
-  RegisterMessages();
-  RegisterToDos();
-  RegisterWorkFlow();
-  RegisterSchedule();
-  RegisterMail();
-  RegisterLibrarySchema();
-  RegisterProjects();
+namespace {
+
+struct Application {
+  void (*enter)();
+  std::vector<const char*> modules;
+};
+
+// In the order of the layers. Upgrade steps and set-up run in this order too.
+std::vector<Application> ListApplications() {
+  return {
+      {RegisterCommonClasses, {"Basic"}},
+      {RegisterUsers, {"UserList"}},
+      {RegisterNotify, {}},
+      {RegisterMailer, {}},
+      {RegisterFiles, {}},
+      {RegisterComments, {}},
+      {RegisterAddressBook, {"Address"}},
+      {RegisterMessages, {"MyFolder", "Bulletin"}},
+      {RegisterToDos, {"ToDo"}},
+      {RegisterSchedule, {"Schedule", "Where"}},
+      {RegisterMail, {"Mail"}},
+      {RegisterWorkFlow, {"WorkFlow"}},
+      {RegisterProjects, {"Project"}},
+      {RegisterLibrarySchema, {}},
+  };
 }
 
-std::span<const char* const> GetBuiltModules() {
-  static constexpr const char* kModules[] = {
-      "Basic",                 // the start page and shared files
-      "Address",  "UserList",  // address book
-      "MyFolder", "Bulletin",  // messages
-      "ToDo",                  // to-dos
-      "Mail",                  // mail
-      "WorkFlow",              // workflow
-      "Schedule", "Where",     // schedule
-      "Basic",    "Address",  "UserList", "MyFolder", "Bulletin", "ToDo",
-      "Mail",     "WorkFlow", "Schedule", "Where",    "Project",
-  };
-  return kModules;
+}  // namespace
+
+void RegisterApplications() {
+  for (const Application& application : ListApplications()) application.enter();
+}
+
+std::vector<const char*> GetBuiltModules() {
+  std::vector<const char*> modules;
+  for (const Application& application : ListApplications()) {
+    modules.insert(modules.end(), application.modules.begin(), application.modules.end());
+  }
+  return modules;
 }
