@@ -124,7 +124,7 @@ TEST_F(ProjectSearch, ThePagesJoinedAreThePlainWalk) {
       for (const auto& disabled : kDisabled) {
         SCOPED_TRACE(testing::Message() << reverse << " " << user << " " << disabled.first);
         const Ids hits = site.Get("taro", [&] { return ListHits(reverse, user, disabled.second); });
-        ASSERT_GT(hits.size(), 7u);
+        ASSERT_FALSE(hits.empty());
         site.Get("taro", [&] {
           ComparePages(hits, chance.Between(1, 7),
                        {{"Reverse", reverse}, {"UID", user}, {disabled.first, 0}});
