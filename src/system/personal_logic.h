@@ -5,6 +5,7 @@
 #include "foundation/text/string.h"
 #include "foundation/values/value.h"
 
+class HCollection;
 class HObject;
 class HTarget;
 class HUploadTempFile;
@@ -57,6 +58,8 @@ class HPersonalLogic {
   static HValue GetSmartViewField(uint32_t library);
   static void SetSmartViewField(uint32_t library, const HValue& field);
 
+  // His notices about a library, in no particular order.
+  static HCollection& GetRecordNotices(uint32_t library);
   // What he was told of a record, or of the library itself (record 0).
   static HTarget* FindRecordNotice(uint32_t library, uint32_t record);
   // An empty notice among those of the library. Its "RNumber" tells the record.

@@ -12,12 +12,6 @@
 
 namespace {
 
-HCollection& GetNoticesOf(uint32_t library) {
-  return *AsCollection(GetOrCreateRelation(&HPersonalLogic::GetDatabaseSettings(library),
-                                           "RecordNotices", kOneToMany, "Parent",
-                                           HRelationList::kClassName));
-}
-
 HObject* GetApplications() {
   return GetOrCreateObject(&HPersonalLogic::GetPersonalRoot(), "DB", HInterfaceKind::kTarget,
                            HTarget::kClassName);
@@ -39,8 +33,13 @@ HObject* TakeNotice() {
 
 }  // namespace
 
+HCollection& HPersonalLogic::GetRecordNotices(uint32_t library) {
+  return *AsCollection(GetOrCreateRelation(&GetDatabaseSettings(library), "RecordNotices",
+                                           kOneToMany, "Parent", HRelationList::kClassName));
+}
+
 HTarget* HPersonalLogic::FindRecordNotice(uint32_t library, uint32_t record) {
-  for (HListWalk notices(&GetNoticesOf(library)); HObject* notice = notices.Next();) {
+  for (HListWalk notices(&GetRecordNotices(library)); HObject* notice = notices.Next();) {
     const HValue number = notice->GetProperty("RNumber");
     if (!number.IsEmpty() && number.GetDWord() == record) return AsTarget(notice);
   }
@@ -49,7 +48,8 @@ HTarget* HPersonalLogic::FindRecordNotice(uint32_t library, uint32_t record) {
 
 HTarget& HPersonalLogic::NewRecordNotice(uint32_t library) {
   HTarget* notice = AsTarget(TakeNotice());
-  if (!notice || !GetNoticesOf(library).Add(notice)) throw HServerException(kErrorObjectMissing);
+  if (!notice || !GetRecordNotices(library).Add(notice))
+    throw HServerException(kErrorObjectMissing);
   return *notice;
 }
 
@@ -58,6 +58,6 @@ void HPersonalLogic::RemoveRecordNotice(uint32_t library, uint32_t record) {
   if (!notice) return;
   notice->RemoveAllProperties();
   notice->RemoveAllObjects();
-  GetNoticesOf(library).Remove(notice);
+  GetRecordNotices(library).Remove(notice);
   GetPool().Add(notice);
 }

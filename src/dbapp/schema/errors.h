@@ -15,6 +15,12 @@ inline constexpr int32_t kErrorNameTakenInFolder = 13701;
 inline constexpr int32_t kErrorFieldNameTaken = 13717;
 inline constexpr int32_t kErrorTemplateNameTaken = 13920;
 inline constexpr int32_t kErrorSortNameTaken = 13970;
+inline constexpr int32_t kErrorFeedNameTaken = 13630;
+inline constexpr int32_t kErrorViewNameTaken = 13750;
+inline constexpr int32_t kErrorFormViewNameTaken = 13850;
+inline constexpr int32_t kErrorScriptNameTaken = 13880;
+inline constexpr int32_t kErrorRuleNameTaken = 13895;
+inline constexpr int32_t kErrorCopierNameTaken = 13941;
 
 // All others are raised as HQXException. The settings of a field:
 inline constexpr int32_t kErrorUnknownFieldType = 13702;
@@ -58,6 +64,48 @@ inline constexpr int32_t kErrorExistingDuplicates = 13951;
 inline constexpr int32_t kErrorDuplicateValue = 13952;  // the argument "DuplicateField" names it
 inline constexpr int32_t kErrorDuplicateRunningNumbers = 13954;
 inline constexpr int32_t kErrorTooManyRecords = 13994;
+
+// Folders, views and form views:
+inline constexpr int32_t kErrorFolderDenied = 13790;
+inline constexpr int32_t kErrorTargetFolderDenied = 13791;
+inline constexpr int32_t kErrorCategoryMissing = 13755;
+inline constexpr int32_t kErrorCategoryNotSortable = 13756;
+inline constexpr int32_t kErrorRequiredFieldLeftOut = 13851;
+inline constexpr int32_t kErrorFormViewDenied = 13852;
+
+// Totalings and graphs:
+inline constexpr int32_t kErrorGroupIsTotaledField = 13843;
+inline constexpr int32_t kErrorTotaledFieldMissing = 13846;
+inline constexpr int32_t kErrorTotalingFieldType = 13847;
+inline constexpr int32_t kErrorGraphTotalType = 13991;
+inline constexpr int32_t kErrorGraphGroupType = 13992;
+inline constexpr int32_t kErrorGraphCrossType = 13993;
+
+// Comments and notices:
+inline constexpr int32_t kErrorMayNotComment = 13736;
+inline constexpr int32_t kErrorCommentsOff = 13739;
+inline constexpr int32_t kErrorTooManyRecipients = 13894;
+inline constexpr int32_t kErrorNoMailSubject = 13897;
+inline constexpr int32_t kErrorTooManyRemindingLibraries = 13916;
+
+// Copying records:
+inline constexpr int32_t kErrorMayNotCopy = 13876;
+inline constexpr int32_t kErrorCopyTypeMismatch = 13940;
+inline constexpr int32_t kErrorFieldPairedTwice = 13943;
+inline constexpr int32_t kErrorDestinationGone = 13944;
+inline constexpr int32_t kErrorSourceFieldGone = 13945;
+inline constexpr int32_t kErrorDestinationFieldGone = 13946;
+inline constexpr int32_t kErrorDestinationNotEditable = 13947;
+
+// Mails as records: a field of the wrong type for a part of the mail, and the mailbox:
+inline constexpr int32_t kErrorMailSenderField = 13681;
+inline constexpr int32_t kErrorMailSubjectField = 13682;
+inline constexpr int32_t kErrorMailDateField = 13683;
+inline constexpr int32_t kErrorMailHeaderField = 13684;
+inline constexpr int32_t kErrorMailBodyField = 13685;
+inline constexpr int32_t kErrorMailFilesField = 13686;
+inline constexpr int32_t kErrorMailSourceField = 13687;
+inline constexpr int32_t kErrorMailboxUnusable = 13893;
 
 // Libraries as a whole:
 inline constexpr int32_t kErrorNewerFormat = 13766;

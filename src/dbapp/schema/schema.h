@@ -6,11 +6,11 @@
 // The store "DB" is the catalogue:
 //
 //   Databases      an entry for every library, also for those in the trash       library.h
-//   Folders, Root  the tree of folders that they lie in
+//   Folders, Root  the tree of folders that they lie in                          folders/
 //   Templates      libraries without records, to make new ones from              catalogue/
 //   System         who may create libraries, and how long the trash keeps them   access/
 //   TaskWorkers    the libraries in which a user or group works on tasks         tasks/
-//   RemindDBs      the libraries that have reminders
+//   RemindDBs      the libraries that have reminders                             notices/
 //
 // Every library and template has a store of its own, "db/ID.lmbx", with the root "Database":
 //
@@ -19,7 +19,15 @@
 //   WhatsNew, CreateTimeIndex, CommentTimeIndex, Sorts, CreatorIndex             indexes/
 //   Access, AdvancedAccess, AllAccess                                            access/
 //   TaskRoot       process management                                            tasks/
-//   Views, Queries, FormViews, Notification and the other settings
+//   Views, Queries, Scripts, Default                                             views/, formats/
+//   FormViews                                                                    forms/
+//   Totalings, Graphs                                                            totals/
+//   Notification   rules for notices and reminders                               notices/
+//   RecordCopiers, Feeds, MailRecord                                             exchange/
+//   Customize, Design                                                            display/
+//
+// What people add to a record without editing it, comments and presses of a button, is in
+// reactions/.
 #pragma once
 
 // The stored classes, the access check and the set-up; once, at start-up.

@@ -118,6 +118,8 @@ class HDBAccess : public HDBBaseAccess {
 
   using HDBBaseAccess::HDBBaseAccess;
   const char* GetClassName() const override { return kClassName; }
+  // Unless all four rights are granted.
+  bool DeniesAll(uint32_t user = 0) { return IsDenied(HDBRights::kFull, user); }
   // Pages ask "Deny" and "DenyFull" (unless all four are granted), "DenyRead", "DenyWrite",
   // "DenyCreate", "DenyDelete", "LoginDeny", "DenyCreatorRead", "DenyCreatorWrite",
   // "DenyCreatorDelete" and "IsCreatorValid".

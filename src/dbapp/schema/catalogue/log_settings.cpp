@@ -2,6 +2,7 @@
 
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/stored.h"
+#include "objectdb/model/map.h"
 
 namespace {
 
@@ -23,4 +24,18 @@ HDBLibraryLogConf* GetLibraryLogConf(uint32_t library) {
 
 HDBLibraryLogConf& GetOrCreateLibraryLogConf(uint32_t library) {
   return GetOrCreateLibraryLogConfOf(GetLibraryRoot(library));
+}
+
+void PurgeOldLogEntries(HObject& log, const HDate& last_day) {
+  constexpr char kFirstNumber[] = "TopNumber";
+  HMap* entries = AsMap(log.GetObject("Logs"));
+  const uint32_t last = log.GetProperty("LastNumber").GetDWord();
+  uint32_t number = log.GetProperty(kFirstNumber).GetDWord();
+  if (!entries || number == 0 || last < number) return;
+  for (; number <= last; ++number) {
+    HObject* entry = entries->Seek(number);
+    if (!entry || entry->GetProperty("Date").GetDate() > last_day) break;
+    entries->RemoveByKey(number);
+  }
+  log.SetPropertyDWord(kFirstNumber, number);
 }

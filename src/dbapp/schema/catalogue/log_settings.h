@@ -20,3 +20,7 @@ HDBLibraryLogConf* GetLibraryLogConfOf(HTarget& root);
 HDBLibraryLogConf& GetOrCreateLibraryLogConfOf(HTarget& root);
 HDBLibraryLogConf* GetLibraryLogConf(uint32_t library);
 HDBLibraryLogConf& GetOrCreateLibraryLogConf(uint32_t library);
+
+// For an object that keeps entries in the map "Logs" under the numbers from "TopNumber" to
+// "LastNumber": removes the oldest up to those of that "Date", and moves "TopNumber" on.
+void PurgeOldLogEntries(HObject& log, const HDate& last_day);

@@ -4,6 +4,7 @@
 
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/catalogue/library_files.h"
+#include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/span_text.h"
 #include "foundation/logs/operation_log.h"
@@ -15,6 +16,7 @@ using namespace dbapp;
 
 namespace {
 
+constexpr char kKeepDays[] = "Dusts";
 constexpr char kDeletionTime[] = "TimeStamp";
 
 }  // namespace
@@ -23,16 +25,22 @@ void MarkLibraryDeleted(uint32_t library) {
   auto& deletion = GetOrCreateChild<HTarget>(GetLibrary(library), HDBDatabase::kDeleteInfo);
   SetDBTimeStamp(deletion, kDeletionTime);
   SetDBUserStamp(deletion, "UID", "Name");
-  if (HCollection* reminded = AsCollection(GetDBStore().GetRelation("RemindDBs"))) {
-    reminded->RemoveByOID(library);
-  }
+  GetRemindDatabases().RemoveByOID(library);
   LogLibraryOperation("Delete", library);
+}
+
+int32_t GetDeletedLibraryKeepDays() {
+  HTarget* settings = FindCatalogueSettings();
+  return std::max(settings ? settings->GetProperty(kKeepDays).GetLong() : 0, 1);
+}
+
+void SetDeletedLibraryKeepDays(int32_t days) {
+  GetCatalogueSettings().SetPropertyLong(kKeepDays, days);
 }
 
 bool IsDeletionExpired(uint32_t library) {
   HObject* deletion = GetLibrary(library).GetObject(HDBDatabase::kDeleteInfo);
-  HTarget* settings = FindCatalogueSettings();
-  const int64_t days = std::max(settings ? settings->GetProperty("Dusts").GetLong() : 0, 1);
+  const int64_t days = GetDeletedLibraryKeepDays();
   return deletion && deletion->GetProperty(kDeletionTime).GetLong() + days * kSecondsPerDay <
                          GetCurrentSystem().GetRequestTime();
 }

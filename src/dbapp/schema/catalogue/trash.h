@@ -6,7 +6,10 @@
 // Notes who has deleted it and when, and takes it off the list of reminders.
 void MarkLibraryDeleted(uint32_t library);
 
-// Whether it has been there longer than the days that the setting "Dusts" says, or one day.
+// How many days it can be restored; at least one.
+int32_t GetDeletedLibraryKeepDays();
+void SetDeletedLibraryKeepDays(int32_t days);
+// Whether it has been there longer than that.
 bool IsDeletionExpired(uint32_t library);
 // Removes the entry; its store and its files go after the commit.
 void PurgeLibrary(uint32_t library);

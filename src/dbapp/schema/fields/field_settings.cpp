@@ -8,6 +8,7 @@
 #include "dbapp/schema/fields/numbering.h"
 #include "dbapp/schema/fields/settings_form.h"
 #include "dbapp/schema/library.h"
+#include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
@@ -171,7 +172,7 @@ void ApplyCountButtonSettings(const SettingsForm& form) {
   CheckUtf8Text(caption);
   form.field.SetProperty("CountButtonType", form.Get("ButtonType"));
   form.field.SetProperty("CountButtonOn", caption);
-  form.field.SetProperty("CountButtonOff", caption + "を取り消す");
+  form.field.SetProperty("CountButtonOff", MakeCancelLabel(caption));
 }
 
 constexpr struct {

@@ -4,6 +4,7 @@
 
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/keywords.h"
+#include "dbapp/schema/views/condition_formats.h"
 #include "objectdb/trees/number_maps.h"
 
 using namespace dbapp;
@@ -30,8 +31,9 @@ void RemoveUnlessWritten(HObject& format, const char* part, std::initializer_lis
   if (std::ranges::count(written, true) == 0) format.RemoveObject(part);
 }
 
-HValue ToLength(int32_t pixels) {
-  return pixels > 0 ? HValue(HValue(pixels).GetString()) : HValue();
+HString GetInfoFormatKey(const HString& name) {
+  const bool is_creator = HDBRecordInfo::GetInfoCode(name) == HDBRecordInfo::kCreator;
+  return HString("Format") + (is_creator ? HString("Creater") : name);
 }
 
 // Reads the entries of one part.
@@ -47,13 +49,11 @@ struct Entries {
 }  // namespace
 
 HTarget& GetOrCreateFieldFormat(HObject& view, uint32_t field) {
-  return GetOrCreateEntry<HTarget>(GetOrCreateChild<HDWordMap>(view, "Formats"), field);
+  return GetOrCreateEntry<HTarget>(GetOrCreateChild<HDWordMap>(view, kFormatsKey), field);
 }
 
 HTarget& GetOrCreateInfoFormat(HObject& view, const HString& name) {
-  const bool is_creator = HDBRecordInfo::GetInfoCode(name) == HDBRecordInfo::kCreator;
-  const HString key = HString("Format") + (is_creator ? HString("Creater") : name);
-  return GetOrCreateChild<HTarget>(view, key);
+  return GetOrCreateChild<HTarget>(view, GetInfoFormatKey(name).GetText());
 }
 
 HTarget& GetFormatOf(HObject& view, const HValue& key) {
@@ -114,13 +114,7 @@ void CopyViewFormat(HObject& target, HObject& source) {
     SetCellFormat(target, {cell.Number("Width"), cell.Text("BgColor"), cell.Text("Align"),
                            cell.Text("VAlign"), cell.Number("NoWrap"), cell.Number("Chop")});
   }
-  if (const Entries font{source.GetObject(kFont)}) {
-    SetFontFormat(target, {font.Number("Size"), font.Text("Color")});
-  }
-  if (const Entries style{source.GetObject(kStyle)}) {
-    SetStyleFormat(target,
-                   {style.Number("Bold"), style.Number("Italic"), style.Number("Underline")});
-  }
+  CopyFontAndStyle(target, source);
   if (const Entries name{source.GetObject(kFieldName)}) {
     SetFieldNameFormat(target, {name.Text("BgColor"), name.Unsigned("Size"), name.Text("Color"),
                                 name.Number("NoWrap") != 0});
@@ -132,4 +126,31 @@ void CopyViewFormat(HObject& target, HObject& source) {
   target.SetProperty("EnableRichText", source.GetProperty("EnableRichText"));
   target.SetPropertyString("Type", source.GetProperty("Type").GetString());
   target.SetPropertyLong("Inline", source.GetProperty("Inline").GetLong());
+  CopyConditionFormats(target, source);
+}
+
+void dbapp::CopyFontAndStyle(HObject& target, HObject& source) {
+  if (const Entries font{source.GetObject(kFont)}) {
+    SetFontFormat(target, {font.Number("Size"), font.Text("Color")});
+  }
+  if (const Entries style{source.GetObject(kStyle)}) {
+    SetStyleFormat(target,
+                   {style.Number("Bold"), style.Number("Italic"), style.Number("Underline")});
+  }
+}
+
+HTarget* dbapp::FindFormatOf(HObject& view, const HValue& key) {
+  if (key.GetType() == HValue::kString) {
+    return FindChild<HTarget>(view, GetInfoFormatKey(key.GetString()).GetText());
+  }
+  HMap* formats = key.GetType() == HValue::kLong ? AsMap(view.GetObject(kFormatsKey)) : nullptr;
+  return formats ? AsTarget(formats->Seek(key)) : nullptr;
+}
+
+void dbapp::RemoveFormatOfField(HObject& view, uint32_t field) {
+  if (HMap* formats = AsMap(view.GetObject(kFormatsKey))) formats->RemoveByKey(field);
+}
+
+HValue dbapp::ToLength(int32_t pixels) {
+  return pixels > 0 ? HValue(HValue(pixels).GetString()) : HValue();
 }

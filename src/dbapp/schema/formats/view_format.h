@@ -17,6 +17,21 @@ HTarget& GetOrCreateInfoFormat(HObject& view, const HString& name);
 // By a field's id or such a name; HServerException 101 for any other key.
 HTarget& GetFormatOf(HObject& view, const HValue& key);
 
+namespace dbapp {
+
+inline constexpr char kFormatsKey[] = "Formats";
+
+// The same without making one; null for any other key too.
+HTarget* FindFormatOf(HObject& view, const HValue& key);
+void RemoveFormatOfField(HObject& view, uint32_t field);
+
+// How a width or a height is stored: as a text, and not at all unless it is positive.
+HValue ToLength(int32_t pixels);
+// Each of the two parts that the source has.
+void CopyFontAndStyle(HObject& target, HObject& source);
+
+}  // namespace dbapp
+
 // Write one entry into a part of the format, which is made when it is needed; without a part's
 // name, into the format itself. The default, or the empty text, removes the entry. True when it
 // was written.

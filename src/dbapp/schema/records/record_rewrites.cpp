@@ -7,6 +7,7 @@
 #include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/sort_definitions.h"
 #include "dbapp/schema/library.h"
+#include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_walk.h"
 #include "dbapp/schema/stored.h"
@@ -139,7 +140,7 @@ void ResetCountButtons(uint32_t library) {
   RewriteAllRecords(library, [&buttons](HTarget&, HDBRecord& record) {
     for (const uint32_t button : buttons) {
       record.RemoveValueAt(button);
-      record.RemoveObject(HString::Formatted("CountButtonUsers_%lu", button).GetText());
+      RemoveCountButtonUsers(record, button);
     }
   });
   RebuildSortedFields(library, buttons);

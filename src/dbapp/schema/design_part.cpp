@@ -1,0 +1,46 @@
+#include "dbapp/schema/design_part.h"
+
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/names.h"
+#include "server/input.h"
+
+namespace dbapp {
+
+HTarget& DesignPart::GetOwnRoot() { return Require(GetLibraryRootOf(*this)); }
+
+bool IsPresent(const HObject* part, OnMissingPart on_missing) {
+  if (on_missing == OnMissingPart::kRaise) Require(part);
+  return part != nullptr;
+}
+
+void CheckPartName(HObject& list, const HString& name, int32_t code, uint32_t self) {
+  CheckUtf8Text(name);
+  CheckUniqueName(list, kPartName, name, code, self);
+}
+
+void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys) {
+  for (const char* key : keys) {
+    if (const HValue value = source.GetProperty(key); value.GetType() != HValue::kNone) {
+      target.PutProperty(key, value);
+    } else {
+      target.RemoveProperty(key);
+    }
+  }
+}
+
+void AddOnce(HVector& list, const HValue& value) {
+  if (!list.Contains(value)) list.Add(value);
+}
+
+void ReplaceValues(HVector& list, const std::vector<HValue>& values) {
+  list.RemoveAll();
+  for (const HValue& value : values) list.Add(value);
+}
+
+HTarget& StampLibraryRoot(uint32_t library) {
+  HTarget& root = GetLibraryRoot(library);
+  SetDBTimeStamp(root);
+  return root;
+}
+
+}  // namespace dbapp

@@ -1,0 +1,188 @@
+#include "dbapp/schema/forms/form_view.h"
+
+#include <algorithm>
+
+#include "dbapp/schema/access/access_settings.h"
+#include "dbapp/schema/access/rights.h"
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/formats/view_format.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/names.h"
+#include "dbapp/schema/views/condition_formats.h"
+#include "objectdb/trees/number_maps.h"
+
+using namespace dbapp;
+
+namespace {
+
+constexpr char kFormViews[] = "FormViews";
+constexpr char kDividerType[] = "DividerType";
+constexpr char kMemo[] = "Memo";
+constexpr char kMemoHtml[] = "MemoHtml";
+
+// Empty for what is no built-in item.
+HString GetBuiltinFormatKey(HDBRecordInfo::Code item) {
+  if (item < HDBRecordInfo::kNumber || item > HDBRecordInfo::kModifier) return {};
+  return HString("Format") + HDBFormView::kBuiltinItems[item - HDBRecordInfo::kNumber];
+}
+
+void CopyStyleAndRules(HObject& target, HObject& source) {
+  CopyCellStyle(target, source);
+  CopyConditionFormats(target, source);
+}
+
+}  // namespace
+
+void SetDividerFields(HObject& divider, uint32_t type, const HString& memo,
+                      const HString& memo_html) {
+  divider.SetPropertyDWord(kDividerType, type);
+  if (type == 0) return;
+  divider.SetPropertyString(kMemo, memo);
+  divider.SetProperty(kMemoHtml, memo_html);
+}
+
+bool HDBFormView::IsAccessDenied() { return !IsPartFullyPermitted(*this); }
+
+bool HDBFormView::HasField(HDBField& field) {
+  return std::ranges::count(ListIds(GetObject(kFieldIdsKey)), field.GetOID()) > 0;
+}
+
+void HDBFormView::Rename(const HString& name, HDBFormViews& views) {
+  CheckPartName(views, name, kErrorFormViewNameTaken, GetOID());
+  SetName(name);
+}
+
+void HDBFormView::SetLayout(uint32_t layout) {
+  if ((GetLayout() == 0) != (layout == 0)) SetPropertyDWord(kLayout, layout);
+  if (layout == 0) return;
+  for (HDBField* field : ListFields(GetOwnRoot()))
+    KeepLabelUnwrapped(GetOrCreateFieldFormat(*field));
+}
+
+HDWordMap& HDBFormView::GetFormats() { return GetOrCreateChild<HDWordMap>(*this, kFormatsKey); }
+
+HTarget* HDBFormView::GetBuiltinFormat(HDBRecordInfo::Code item) {
+  const HString key = GetBuiltinFormatKey(item);
+  return key.IsEmpty() ? nullptr : FindChild<HTarget>(*this, key);
+}
+
+HTarget& HDBFormView::GetOrCreateBuiltinFormat(HDBRecordInfo::Code item) {
+  const HString key = GetBuiltinFormatKey(item);
+  if (key.IsEmpty()) throw HServerException(kErrorCannotMakeObject);
+  return GetOrCreateChild<HTarget>(*this, key);
+}
+
+void HDBFormView::RemoveBuiltinFormat(HDBRecordInfo::Code item) {
+  if (const HString key = GetBuiltinFormatKey(item); !key.IsEmpty()) RemoveObject(key);
+}
+
+void HDBFormView::SetBuiltinStyle(HDBRecordInfo::Code item, const CellStyle& style) {
+  SetCellStyle(GetOrCreateBuiltinFormat(item), style);
+}
+
+HDBConditionFormats* HDBFormView::GetBuiltinConditions(HDBRecordInfo::Code item) {
+  return FindConditionFormats(GetBuiltinFormat(item));
+}
+
+HDBConditionFormats& HDBFormView::GetOrCreateBuiltinConditions(HDBRecordInfo::Code item) {
+  return GetOrCreateConditionFormats(GetOrCreateBuiltinFormat(item));
+}
+
+HTarget* HDBFormView::GetFieldFormat(HDBField& field) {
+  return FindFormatOf(*this, field.GetOID());
+}
+
+HTarget& HDBFormView::GetOrCreateFieldFormat(HDBField& field) {
+  return ::GetOrCreateFieldFormat(*this, field.GetOID());
+}
+
+void HDBFormView::RemoveFieldFormat(HDBField& field) { RemoveFormatOfField(*this, field.GetOID()); }
+
+void HDBFormView::SetFieldStyle(HDBField& field, const CellStyle& style) {
+  SetCellStyle(GetOrCreateFieldFormat(field), style);
+}
+
+HDBConditionFormats* HDBFormView::GetFieldConditions(HDBField& field) {
+  return FindConditionFormats(GetFieldFormat(field));
+}
+
+HDBConditionFormats& HDBFormView::GetOrCreateFieldConditions(HDBField& field) {
+  return GetOrCreateConditionFormats(GetOrCreateFieldFormat(field));
+}
+
+void HDBFormView::CopyBuiltinFormat(HDBFormView& target, HDBRecordInfo::Code item) {
+  if (HTarget* style = GetBuiltinFormat(item)) {
+    CopyStyleAndRules(target.GetOrCreateBuiltinFormat(item), *style);
+  } else {
+    target.RemoveBuiltinFormat(item);
+  }
+}
+
+void HDBFormView::CopyFieldFormat(HDBFormView& target, HDBField& field) {
+  if (HTarget* style = GetFieldFormat(field)) {
+    CopyStyleAndRules(target.GetOrCreateFieldFormat(field), *style);
+  } else {
+    target.RemoveFieldFormat(field);
+  }
+}
+
+void HDBFormView::CopyFormats(HDBFormView& target) {
+  for (const char* item : kBuiltinItems)
+    CopyBuiltinFormat(target, HDBRecordInfo::GetInfoCode(item));
+  for (const uint32_t id : ListIds(&GetFieldIDs())) {
+    if (HDBField* field = FindLibraryField(GetOwnRoot(), id)) CopyFieldFormat(target, *field);
+  }
+}
+
+void HDBFormView::CopyTo(HDBFormView& target) {
+  target.SetName(GetName());
+  for (const char* item : kBuiltinItems) CopyProperties(target, *this, {item});
+  target.SetLayout(GetLayout());
+  ReplaceValues(target.GetFieldIDs(), ListValues(&GetFieldIDs()));
+  ReplaceValues(target.GetApposeFieldIDs(), ListValues(&GetApposeFieldIDs()));
+  CopyDividers(target);
+  CopyAccessList(target, *this);
+  CopyFormats(target);
+}
+
+void HDBFormView::Duplicate(HDBFormView& target, HDBFormViews& views) {
+  CopyTo(target);
+  target.SetName(MakeUniqueName(*this, views));
+}
+
+void HDBFormView::CopyDividers(HDBFormView& target) {
+  HValues& items = target.GetFieldIDs();
+  for (HTarget* divider : GetDividers().ListParts()) {
+    HTarget& copy = target.GetDividers().AddDivider();
+    SetDividerFields(copy, divider->GetProperty(kDividerType).GetDWord(),
+                     divider->GetProperty(kMemo).GetString(),
+                     divider->GetProperty(kMemoHtml).GetString());
+    if (const int32_t place = items.Find(divider->GetOID()); place >= 0) {
+      items.SetAt(place, copy.GetOID());
+    }
+  }
+}
+
+HDBFormViews* GetFormViewsOf(HTarget& root) { return FindChild<HDBFormViews>(root, kFormViews); }
+
+HDBFormViews* GetLibraryFormViews(uint32_t library) {
+  return GetFormViewsOf(GetLibraryRoot(library, LibraryMode::kAsOpen));
+}
+
+HDBFormViews& GetOrCreateFormViewsOf(HTarget& root) {
+  return GetOrCreateChild<HDBFormViews>(root, kFormViews);
+}
+
+HDBFormViews& GetOrCreateLibraryFormViews(uint32_t library) {
+  return GetOrCreateFormViewsOf(GetLibraryRoot(library));
+}
+
+HDBFormView& GetLibraryFormView(HTarget& root, uint32_t form_view) {
+  return Require(FindMember<HDBFormView>(GetFormViewsOf(root), form_view));
+}
+
+bool IsFormViewUsable(uint32_t library, uint32_t id, OnMissingPart on_missing) {
+  auto* form_view = FindMember<HDBFormView>(GetLibraryFormViews(library), id);
+  return IsPresent(form_view, on_missing) && !form_view->IsAccessDenied();
+}

@@ -1,0 +1,37 @@
+#include "dbapp/schema/notices/recipients.h"
+
+#include "apps/objects/users.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/search_result.h"
+#include "dbapp/schema/stored.h"
+#include "system/smart_logic.h"
+
+using namespace dbapp;
+
+bool IsNewRecipient(uint32_t user, const SeenRecipients& seen) {
+  return user != GetVisitorId() && !seen.contains(user);
+}
+
+void AddRecipient(uint32_t id, std::vector<uint32_t>& recipients, SeenRecipients& seen) {
+  for (const HTarget* user : ListUsersOf({&id, 1})) {
+    if (!IsNewRecipient(user->GetOID(), seen)) continue;
+    recipients.push_back(user->GetOID());
+    seen.insert(user->GetOID());
+  }
+}
+
+bool AddUserMailAddress(HObject& user, MailRecipients& recipients,
+                        HDBStringBinarySearchTree& seen) {
+  if (HasFlag(user, "Suspend")) return false;
+  const bool is_mobile = IsNotifySmart(user);
+  const HString address =
+      (is_mobile ? SmartLogic::GetUserMobileMail(&user) : user.GetProperty("Mail")).GetString();
+  if (!IsNewAddress(address, seen)) return false;
+  (is_mobile ? recipients.mobile_addresses : recipients.addresses).push_back(address);
+  if (is_mobile) recipients.mobile_users.push_back(user.GetOID());
+  return recipients.IsFull();
+}
+
+bool dbapp::IsNewAddress(const HString& address, HDBStringBinarySearchTree& seen) {
+  return !address.IsEmpty() && !seen.Contains(address) && seen.Insert(address);
+}
