@@ -1,6 +1,8 @@
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/catalogue/upkeep.h"
+#include "dbapp/schema/folders/folder.h"
+#include "dbapp/schema/folders/library_iterator.h"
 #include "dbapp/schema/names.h"
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record_removal.h"
@@ -70,6 +72,62 @@ TEST_F(Catalogue, ATemplateHasTheDesignAndTheSourceKeepsRecordsAndFiles) {
     EXPECT_EQ(ErrorOf([&] { GetTemplates()->CreateFromLibrary(library_, {"Blank"}); }), 13920);
   });
   EXPECT_THAT(ListAttachments(), SizeIs(1));
+}
+
+TEST_F(Catalogue, ALibraryFromATemplateTakesRecordsOfItsOwn) {
+  const uint32_t made = site_.Post("taro", [&] {
+    SetLibraryAccessEntry(library_, "Creator", HDBRights::kRead);
+    SetLibraryAccessEntry(library_, "All", 0);
+    HDBTemplate& blank = GetOrCreateTemplates().CreateFromLibrary(library_, {"Blank"});
+    const uint32_t library = blank.CreateLibrary(0, {"New"});
+    EXPECT_EQ(ErrorOf([&] { blank.CreateLibrary(0, {"New"}); }), 13701);
+    return library;
+  });
+  site_.Post("hanako", [&] {
+    for (const char* code : {"z", "y"}) AddRecord(made, {{code_, code}});
+  });
+  site_.Get("hanako", [&] {
+    EXPECT_THAT(ListPage(BuildRecordRowSet(made, {.order = {code_}})), ElementsAre(2, 1));
+    EXPECT_TRUE(CheckCreatorIndexForFields(GetLibraryRoot(made)));
+    EXPECT_EQ(GetLibraryRoot(made).GetProperty("Template"), HValue());
+    EXPECT_EQ(GetValue(library_, 1, code_), HValue("a"));
+  });
+  EXPECT_THAT(ListAttachments(), SizeIs(1));
+}
+
+TEST_F(Catalogue, ALibraryWhoseFolderIsGoneIsRestoredIntoTheGivenOne) {
+  site_.Post("taro", [&] {
+    MarkLibraryDeleted(library_);
+    AsCollection(&GetAllFolders())->Remove(GetLibraryFolder(library_));
+    RestoreLibrary(0, library_);
+    HDBLibraryIterator& libraries = NewLibraryIterator(GetRootFolder());
+    EXPECT_EQ(libraries.Next()->GetOID(), library_);
+    EXPECT_FALSE(libraries.HasNext());
+    EXPECT_TRUE(GetDBDataSystem().HasDatabaseAccess(kMayRead, library_, 1, 0));
+  });
+}
+
+TEST_F(Catalogue, EveryStoredClassOfLibrariesResolves) {
+  HStringArray names;
+  names.AddSplit(
+      "DBFolder DBDatabase DBFields DBField DBRecords DBRecord RecordsRelation DBViews DBView "
+      "DBQueries DBQuery DBIndexMap DBIndexNode DBIndexRelationNode IndexRelation DBAccess "
+      "DBCreateAccess DBAdvancedAccess DBFieldRelations DBFieldRelation DBTotalings DBTotaling "
+      "DBGraphs DBGraph DBFormViews DBFormView DBDividers DBCalculator DBTimeCalculator DBMyLinks "
+      "DBMyLink DBScripts DBScript DBDefault DBNotificationCondition DBNotificationConditionList "
+      "DBTemplates DBTemplate DBLibraryLogConf DBMailRecordConf DBMailRecordConfDraft "
+      "DBMailRecordFieldConf DBMailRecordFieldConfList DBMailRecordAdmitted "
+      "DBMailRecordAdmittedList DBConditionFormat DBConditionFormats DBAllAccess DBRecordCopier "
+      "DBRecordCopiers DBFeed DBFeeds HDBRecordComments HDBRecordComment DBCompositeIndexMap "
+      "DBCompositeIndexNode DBCompositeIndexRelationNode CompositeIndexRelation "
+      "DBRowConditionFormat DBRowConditionFormats",
+      ' ');
+  site_.Get("taro", [&] {
+    for (const HString& name : names) {
+      const HPersist* object = GetDBStore().GetDatabase()->CreateObject(name);
+      EXPECT_STREQ(object ? object->GetClassName() : "", name.GetText());
+    }
+  });
 }
 
 TEST_F(Catalogue, ARequestThatFailsLeavesNoStoreBehind) {

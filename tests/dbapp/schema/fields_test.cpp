@@ -1,6 +1,8 @@
 #include "dbapp/schema/fields/calculator.h"
+#include "dbapp/schema/fields/field_iterator.h"
 #include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/forms/form_view_changes.h"
 #include "dbapp/schema/records/request_values.h"
 #include "test_library.h"
 
@@ -171,6 +173,25 @@ TEST_F(Fields, RunningNumbersAndChoicesFollowTheirSettings) {
                 ChangeField(library_, running, Form("Name=No&NextNumber=999999999&SetExist=1"));
               }),
               13728);
+  });
+}
+
+TEST_F(Fields, AFormViewGetsRequiredFieldsAndLosesDeletedOnes) {
+  site_.Post("taro", [&] {
+    const uint32_t view = CreateFormView(library_, "Short");
+    const auto list_shown = [&] {
+      Numbers ids;
+      HObject& fields =
+          NewViewFieldIterator(GetLibraryRoot(library_), view, FieldChoice::kReadable);
+      for (HDBField* field : ListMembers<HDBField>(&fields)) ids.push_back(field->GetOID());
+      return ids;
+    };
+    const uint32_t optional = Add("Type=String");
+    const uint32_t required = Add("Type=String&Necessary=1");
+    EXPECT_THAT(list_shown(), ElementsAre(required));
+    ChangeField(library_, optional, Form("Name=Now&Necessary=1"));
+    DeleteField(library_, required);
+    EXPECT_THAT(list_shown(), ElementsAre(optional));
   });
 }
 

@@ -4,7 +4,6 @@
 #include "dbapp/schema/fields/numbering.h"
 #include "dbapp/schema/indexes/field_index.h"
 #include "dbapp/schema/records/record_removal.h"
-#include "objectdb/model/class_registry.h"
 #include "support/processes.h"
 #include "support/random_steps.h"
 #include "test_library.h"

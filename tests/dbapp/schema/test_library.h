@@ -11,6 +11,7 @@
 #include "dbapp/schema/access/access_settings.h"
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/fields/field_changes.h"
+#include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/indexes/creator_index.h"
 #include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/sort_definitions.h"
@@ -45,8 +46,7 @@ HProperties Form(const char* format, const Arguments&... arguments) {
 
 // In a folder of its own. Only the visitor may edit it.
 inline uint32_t MakeLibrary(const char* name = "Orders") {
-  auto& folders = dbapp::GetOrCreateChild<HContainerList>(GetDBStore(), "Folders");
-  HDBDatabase& entry = AddCatalogueEntry(dbapp::AddMember<HTarget>(folders));
+  HDBDatabase& entry = AddCatalogueEntry(dbapp::AddMember<HDBFolder>(dbapp::GetAllFolders()));
   entry.SetPropertyText("Name", name);
   SetAccessFromValues(GetOrCreateAccessChild(entry, HDBDatabase::kEditAccess),
                       Form("%lu=15", dbapp::GetVisitorId()));

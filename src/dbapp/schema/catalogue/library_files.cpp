@@ -2,10 +2,12 @@
 
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/indexes/time_indexes.h"
+#include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/stored.h"
 #include "objectdb/stores/store_file.h"
 #include "server/paths.h"
+#include "server/server.h"
 #include "server/system.h"
 
 using namespace dbapp;
@@ -26,6 +28,14 @@ void dbapp::PutIntoFolder(HDBDatabase& entry, HTarget& folder) {
                       HRelationList::kClassName);
   if (!entry.CreateRelation(HDBDatabase::kParent, &folder, kLibrariesKey, kMemberOfList)) {
     throw HServerException(kErrorCannotMakeObject);
+  }
+}
+
+void dbapp::AdmitOrDropReminders(HDBDatabase& entry) {
+  if (GetCurrentServer().IsHosted()) {
+    RegisterRemindDatabase(entry);
+  } else {
+    RemoveNotificationRemind(entry.OpenInnerDatabase());
   }
 }
 

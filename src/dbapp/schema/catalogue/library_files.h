@@ -23,6 +23,9 @@ HContainerList& GetOrCreateLibraries();
 std::vector<uint32_t> ListLibraryIds();
 // Files a library in a folder.
 void PutIntoFolder(HDBDatabase& entry, HTarget& folder);
+// For a library that comes back or comes in: in hosted mode it joins the list of reminders
+// (HQXException 13916 when that is full), otherwise it loses its reminders.
+void AdmitOrDropReminders(HDBDatabase& entry);
 // The path for the store of a new library or template. What a killed request has left there goes
 // now, and what this one puts there goes if it fails.
 HString ClaimLibraryFile(uint32_t id);

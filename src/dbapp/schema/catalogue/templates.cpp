@@ -2,10 +2,15 @@
 
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/catalogue/upkeep.h"
+#include "dbapp/schema/display/links.h"
 #include "dbapp/schema/errors.h"
+#include "dbapp/schema/exchange/mail_record.h"
+#include "dbapp/schema/fields/field_settings.h"
+#include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/names.h"
 #include "dbapp/schema/records/record_removal.h"
 #include "dbapp/schema/stored.h"
+#include "dbapp/schema/tasks/task_settings.h"
 #include "foundation/text/charset.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "server/input.h"
@@ -34,6 +39,7 @@ void CopyStore(HTarget& root, uint32_t new_id, int32_t error) {
 void StartAfresh(uint32_t id, HTarget& root, const LibraryDescription& description) {
   ClearLibraryRecords(id, root, RunningNumbers::kStartAgain);
   root.RemoveObject("Design");
+  RemoveLibraryMailRecordConf(root);
   Describe(root, description);
   root.SetProperty("MemoHtml", description.memo_html);
   SetDBTimeStamp(root, "CTime");
@@ -58,6 +64,26 @@ void HDBTemplate::SetMemo(const HString& memo, const HString& memo_html) {
   SetPropertyString("Memo", memo);
   root.SetPropertyString("Memo", memo);
   root.SetProperty("MemoHtml", memo_html);
+}
+
+uint32_t HDBTemplate::CreateLibrary(uint32_t folder_id, const LibraryDescription& description) {
+  HDBFolder& folder = GetFolderOrRoot(folder_id);
+  CheckUtf8Text(description.name);
+  CheckNameInFolder(folder, description.name, kErrorNameTakenInFolder);
+  HTarget& source = OpenInner(LibraryMode::kRead);
+  HDBDatabase& entry = AddCatalogueEntry(folder);
+  const uint32_t library = entry.GetOID();
+  Describe(entry, description);
+  CopyStore(source, library, kErrorCannotCreateStore);
+
+  HTarget& root = entry.OpenInnerDatabase();
+  root.RemoveProperty(kIsTemplateKey);
+  StartAfresh(library, root, description);
+  RemoveDisallowedLinks(root);
+  DropDisallowedURLDefaults(root);
+  RefreshTaskWorkers(library);
+  AdmitOrDropReminders(entry);
+  return library;
 }
 
 HDBTemplate* HDBTemplates::FindTemplate(uint32_t id) { return FindMember<HDBTemplate>(this, id); }

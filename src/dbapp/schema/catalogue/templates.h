@@ -33,6 +33,11 @@ class HDBTemplate : public HTarget {
   // On the entry and on the root.
   void SetName(const HString& name);
   void SetMemo(const HString& memo, const HString& memo_html = {});
+
+  // Makes a library in that folder (0: the root) and answers its id. A name that is taken there
+  // throws 13701; HServerException 402 when the file cannot be made, which goes again if the
+  // request fails. Outside hosted mode the library has no reminders.
+  uint32_t CreateLibrary(uint32_t folder, const LibraryDescription& description);
 };
 
 // "Templates" of the store "DB".

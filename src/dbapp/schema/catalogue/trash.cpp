@@ -4,6 +4,9 @@
 
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/catalogue/library_files.h"
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/folders/folder.h"
+#include "dbapp/schema/names.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/span_text.h"
@@ -27,6 +30,16 @@ void MarkLibraryDeleted(uint32_t library) {
   SetDBUserStamp(deletion, "UID", "Name");
   GetRemindDatabases().RemoveByOID(library);
   LogLibraryOperation("Delete", library);
+}
+
+void RestoreLibrary(uint32_t folder, uint32_t library) {
+  HDBDatabase& entry = GetLibrary(library);
+  if (!entry.GetRelation(HDBDatabase::kParent)) PutIntoFolder(entry, GetFolderOrRoot(folder));
+  CheckNameInFolder(Require(GetLibraryFolder(library)), entry.GetProperty("Name").GetString(),
+                    kErrorNameTakenInFolder, library);
+  AdmitOrDropReminders(entry);
+  entry.RemoveObject(HDBDatabase::kDeleteInfo);
+  LogLibraryOperation("Create", library);
 }
 
 int32_t GetDeletedLibraryKeepDays() {

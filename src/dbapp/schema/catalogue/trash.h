@@ -5,10 +5,14 @@
 
 // Notes who has deleted it and when, and takes it off the list of reminders.
 void MarkLibraryDeleted(uint32_t library);
+// Brings it back where it was, or into the given folder (0: the root) when its own is gone. A name
+// that is taken there meanwhile throws 13701. Outside hosted mode it loses its reminders.
+void RestoreLibrary(uint32_t folder, uint32_t library);
 
 // How many days it can be restored; at least one.
 int32_t GetDeletedLibraryKeepDays();
 void SetDeletedLibraryKeepDays(int32_t days);
+
 // Whether it has been there longer than that.
 bool IsDeletionExpired(uint32_t library);
 // Removes the entry; its store and its files go after the commit.

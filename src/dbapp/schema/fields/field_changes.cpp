@@ -4,6 +4,7 @@
 #include "dbapp/schema/fields/field_settings.h"
 #include "dbapp/schema/fields/numbering.h"
 #include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/forms/form_view_changes.h"
 #include "dbapp/schema/indexes/creator_index.h"
 #include "dbapp/schema/indexes/field_index.h"
 #include "dbapp/schema/indexes/sort_definitions.h"
@@ -12,6 +13,7 @@
 #include "dbapp/schema/records/record_rewrites.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
+#include "dbapp/schema/views/view_changes.h"
 #include "foundation/values/properties.h"
 #include "server/input.h"
 #include "server/system.h"
@@ -54,6 +56,12 @@ void RecalculateAndIndex(uint32_t library, std::span<const uint32_t> fields) {
   RecalculateFields(library, fields);
   RebuildSortedFields(library, fields);
   RebuildCompositeIndexesForFields(library, fields);
+}
+
+// No record could be saved in a form that lacks a required field. Asked before the settings change.
+void JoinFormViewsIfRequired(const FieldChange& change) {
+  if (change.Fetch().IsNecessary() || !change.Asks("Necessary")) return;
+  AddFieldToAllFormViews(change.GetRoot(), change.id, FormViewsJoined::kAll);
 }
 
 // Lists by the distance from now go by the index of the date.
@@ -115,6 +123,7 @@ uint32_t CreateField(uint32_t library, const HProperties& arguments) {
   const HDBFieldType type = GetFieldTypeCode(arguments.GetValue("Type").GetString());
   HDBField& field = CreateFieldObject(root, type);
   const FieldChange change{library, field.GetOID(), arguments, type, type};
+  JoinFormViewsIfRequired(change);
   ApplyFieldSettings(root, field, arguments);
   FollowChange(change);
   IndexIfUnique(change);
@@ -128,6 +137,7 @@ void ChangeField(uint32_t library, uint32_t id, const HProperties& arguments) {
   HDBField& field = change.Fetch();
   const bool was_unique = field.IsNotDuplicate();
   const std::vector<HValue> old_options = ListValues(field.GetObject(HDBField::kOptions));
+  JoinFormViewsIfRequired(change);
   ApplyFieldSettings(change.GetRoot(), field, arguments);
   if (change.type == kCheckBoxList &&
       ListValues(field.GetObject(HDBField::kOptions)) != old_options) {
@@ -152,6 +162,8 @@ void DeleteField(uint32_t library, uint32_t id) {
         HString::Formatted("%s/%lu", GetLibraryFileDirectory(library), id));
   }
   GetOrCreateFields(root).RemoveByOID(id);
+  RemoveFieldFromViews(library, id);
+  RemoveFieldFromAllFormViews(library, id);
   RemoveCreatorSubIndexes(library, id);
   RecalculateAndIndex(library, dependents);
 }

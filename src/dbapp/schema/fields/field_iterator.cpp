@@ -2,6 +2,7 @@
 
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/forms/form_view.h"
 #include "dbapp/schema/stored.h"
 
 using namespace dbapp;
@@ -39,7 +40,7 @@ HDBViewFieldIterator& NewViewFieldIterator(HTarget& root, uint32_t form_view, Fi
   if (form_view == 0) form_view = root.GetProperty("FVID").GetDWord();
   if (form_view == 0) return NewAllFieldIterator(root, choice);
 
-  HObject& view = Require(FindMember<HObject>(root.GetObject("FormViews"), form_view));
+  HDBFormView& view = GetLibraryFormView(root, form_view);
   HObject* dividers = view.GetObject("Dividers");
   std::vector<uint32_t> ids = ListIds(view.GetObject("FIDs"));
   std::erase_if(ids, [&](uint32_t id) {
