@@ -70,8 +70,8 @@ void ExportMbox(HMyFolder& folder) {
     int32_t time_stamp;
   };
   std::vector<Message> messages;
-  HMapWalk elements(FindListing(folder, kByCreation), HWalkOrder::kOldestFirst);
-  while (HObject* element = elements.Next()) {
+  for (HMapWalk elements(FindListing(folder, kByCreation), HWalkOrder::kOldestFirst);
+       HObject* element = elements.Next();) {
     if (!IsMailElement(*element)) continue;
     messages.push_back({GetStoredPath(element->GetOID()), GetText(*element, kFrom),
                         element->GetProperty(kTimeStamp).GetLong()});
