@@ -43,7 +43,7 @@ void ReplacePicture(uint32_t library, const Picture& picture, HFileItem* upload,
   HFileTransaction& files = GetCurrentSystem().GetFileTransaction();
   if (upload) {
     RequireDBImageFileName(upload->GetFileName());
-    RequireDBImageFile(upload->file.GetPath());
+    RequireDBImageFile(upload->file.GetTempPath());
     files.AddNew(&upload->file, path);
   } else {
     files.AddRemove(path);
