@@ -1,0 +1,137 @@
+"""News of each application, through the real pages: from the start page to the item and into the history."""
+
+import dataclasses
+import datetime
+import typing
+import unittest
+
+import sites
+from sites import Label
+
+TITLE = "臨時の件"
+
+
+def send_message(phone):
+    phone.open("messages/write")
+    phone.submit("Browse", UIDGroup=Label("全員"))
+    phone.submit("Send", Subject=TITLE, Data="本文", UID=Label("山田"))
+    phone.follow(TITLE)
+
+
+def post_on_board(phone):
+    phone.open("board/post")
+    phone.submit("Send", Subject=TITLE, Data="本文")
+
+
+def enter_event(phone):
+    phone.open(f"schedule/dates&Date=da.{datetime.date.today().year + 2}.3.1")
+    phone.submit("Next")
+    phone.submit("Next", Detail=TITLE)
+    phone.follow("参加者を選ぶ")
+    phone.submit("Next", UID=[Label("山田"), Label("鈴木")])
+    phone.submit("Save")
+
+
+def leave_memo(phone):
+    phone.open("schedule/board")
+    phone.follow("山田")
+    phone.submit("Save", Whom=TITLE)
+
+
+def apply_for_travel(phone):
+    phone.open("workflow/forms")
+    phone.follow("営業")
+    phone.follow("出張")
+    form = phone.page.forms[0]
+    blank = {name: "1" for name, text in form.fields if name.isdigit() and not text}
+    phone.submit("Next", blank, Subject=TITLE)
+    phone.follow("内容の確認へ")
+    phone.submit("Send")
+    phone.follow(TITLE)
+
+
+def assign_task(phone):
+    phone.open("projects/index")
+    phone.follow("産業展示会")
+    phone.follow("タスクを追加")
+    phone.submit("Save", Name=TITLE, Members=[Label("山田")])
+
+
+def approve(phone):
+    phone.submit("Approve")
+
+
+@dataclasses.dataclass
+class News:
+    post: typing.Callable  # by jiro for taro; it ends on the item's page
+    way: tuple = ()  # the links from the start page to the list that names it
+    withdrawal: tuple = ()  # the link and the button by which jiro takes it back
+    finish: typing.Callable = None  # where reading is not enough
+
+
+# A deleted event and a cancelled application are news themselves, so they have no withdrawal here.
+NEWS = {
+    "message": News(send_message, withdrawal=("全員から削除", "Delete")),
+    "board": News(post_on_board, withdrawal=("この掲示を削除", "Delete")),
+    "event": News(enter_event, way=("予定の更新情報",)),
+    "phone memo": News(leave_memo, way=("あなた宛ての通知",)),
+    "workflow": News(apply_for_travel, way=("あなた宛ての通知",), finish=approve),
+    "task": News(assign_task, way=("産業展示会",), withdrawal=("削除", "Sure")),
+}
+
+
+class NewsTest(unittest.TestCase):
+    def setUp(self):
+        self.site = sites.Installation()
+        self.addCleanup(self.site.remove)
+
+    def post(self, name):
+        """Answers both phones, on an installation where the title has not been used."""
+        site = sites.Installation(copy_of=self.site)
+        self.addCleanup(site.remove)
+        sender, reader = sites.Phone(site).log_in("jiro"), sites.Phone(site).log_in("taro")
+        NEWS[name].post(sender)
+        return sender, reader
+
+    def is_told(self, reader, way):
+        page = reader.open("i")
+        for link in way:
+            if not any(link in text for text, _ in page.links):
+                return False
+            page = reader.follow(link)
+        return TITLE in page.text
+
+    def is_listed(self, reader, *targets):
+        return any(TITLE in reader.open(target).text for target in targets)
+
+    def test_what_is_opened_leaves_the_start_page_for_the_history(self):
+        histories = "notify/history", "notify/history&Kind=Mention"
+        for name, news in NEWS.items():
+            with self.subTest(name):
+                _, reader = self.post(name)
+                self.assertFalse(self.is_listed(reader, *histories))
+                self.assertTrue(self.is_told(reader, news.way))
+                self.assertIn(TITLE, reader.follow(TITLE).text)
+                if news.finish:
+                    news.finish(reader)
+                self.assertFalse(self.is_told(reader, news.way))
+                self.assertFalse(self.is_listed(reader, "notify/list"))
+                self.assertTrue(self.is_listed(reader, *histories))
+                self.assertIn(TITLE, reader.follow(TITLE).text)
+
+    def test_what_is_taken_back_is_no_longer_told(self):
+        for name, news in NEWS.items():
+            if not news.withdrawal:
+                continue
+            with self.subTest(name):
+                sender, reader = self.post(name)
+                self.assertTrue(self.is_told(reader, news.way))
+                link, button = news.withdrawal
+                sender.follow(link)
+                self.assertFalse(sender.submit(button).error)
+                self.assertFalse(self.is_listed(reader, "notify/list"))
+                self.assertFalse(self.is_told(reader, news.way))
+
+
+if __name__ == "__main__":
+    unittest.main()
