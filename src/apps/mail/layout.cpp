@@ -75,4 +75,8 @@ bool IsPersonalWritten() {
   return HPersonalLogic::GetPersonalRoot().GetDatabase()->GetAccessMode() > HDatabase::kReadOnly;
 }
 
+void RequireWrittenPersonal() {
+  if (!IsPersonalWritten()) throw HServerException(kErrorCannotCommit);
+}
+
 }  // namespace mail

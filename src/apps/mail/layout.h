@@ -77,5 +77,7 @@ void RemoveStoredBytes(uint32_t id);
 
 // Whether what is changed in the personal store will be kept.
 bool IsPersonalWritten();
+// HServerException 403 unless it will.
+void RequireWrittenPersonal();
 
 }  // namespace mail

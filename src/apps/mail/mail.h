@@ -2,8 +2,8 @@
 
 // Personal mail: each user fetches his over POP3, reads, files and searches it, and sends by SMTP.
 //
-//   accounts/    servers, accounts and signatures, which lie in the main store
-//   (apps/mailer/mailer.h) mime/        a received mail with its parts, and the copy of a sent one
+//   accounts/    servers, accounts and signatures, in the main store (apps/mailer/mailer.h)
+//   mime/        a received mail with its parts, and the copy of a sent one
 //   mailbox/     folders and what lies in them: sizes, trash, filters, search, notes, history
 //   receiving/   the receive run, the count after a log-in, and the job that receives for everybody
 //   sending/     drafts, attachments, sending and automatic forwarding

@@ -32,11 +32,12 @@ struct Outbox {
   std::vector<QueuedMail> released;
 };
 
-// Whether the next mail would only wait for the same server again.
+// Whether the next mail would only wait for the same server again. Silence during a TLS handshake
+// is reported as a failure of TLS.
 bool IsSilence(const SendFailure& failure) {
   const MailError error = failure.error;
-  return error == kMailNetworkFailure || error == kMailUnknownHost || error == kPop3NoReply ||
-         (error == kSmtpRefused && failure.reply.IsEmpty());
+  return error == kMailNetworkFailure || error == kMailUnknownHost || error == kMailTlsFailure ||
+         error == kPop3NoReply || (error == kSmtpRefused && failure.reply.IsEmpty());
 }
 
 // One round of sending, which learns about the servers as it goes.

@@ -6,6 +6,7 @@
 #include "apps/mail/receiving/oversize_mails.h"
 #include "apps/mail/receiving/receive_run.h"
 #include "mail_site.h"
+#include "mailnet/scripted_server.h"
 #include "support/mail_servers.h"
 #include "support/phone.h"
 #include "support/processes.h"
@@ -80,6 +81,18 @@ TEST_F(ReceivingMail, WhatIsLeftOnTheServerComesOnceAndGoesAfterItsDays) {
   EXPECT_EQ(CountOnServer(), 0);
   EXPECT_EQ(Do([&] { return AsVector(GetAccountState(account).GetObject("UIDs"))->GetCount(); }),
             0);
+}
+
+TEST_F(MailSite, AMessageWithoutAnIdIsNeverTakenForOneThatWasReceived) {
+  Do([] { SetLeave(AddAccount(1, 1), Form("Leave=1&LeaveSpan=3")); });
+  for (const char* subject : {"first", "second"}) {
+    const ScriptedServer server({"+OK\r\n", "+OK\r\n", "+OK\r\n", "+OK 1 99\r\n",
+                                 "+OK\r\n1 \r\n.\r\n", "+OK\r\n1 99\r\n.\r\n",
+                                 "+OK\r\n" + MakeMail(subject) + ".\r\n", "+OK\r\n"});
+    Do([&] { GetMailServers().GetHead()->SetProperty("POP3Port", server.GetPort()); });
+    Command("Receive");
+  }
+  EXPECT_THAT(Subjects("Inbox"), UnorderedElementsAre("first", "second"));
 }
 
 TEST_F(ReceivingMail, ARunKeepsToItsBudgetAndListsWhatIsTooLarge) {

@@ -4,6 +4,7 @@
 #include "apps/mail/receiving/new_mail_check.h"
 #include "apps/mailer/system_mail.h"
 #include "mail_site.h"
+#include "platform/clock.h"
 #include "server/uploads.h"
 #include "support/local_servers.h"
 #include "support/phone.h"
@@ -44,14 +45,30 @@ class SilentServer : public MailSite {
         mailer::RequireUser().SetProperty("Tel", "110"), ShareFile("second");
       };
       EXPECT_EQ(ErrorOf([&] { site.Post("hanako", write); }), 0);
-      char byte;
-      EXPECT_EQ(recv(connection, &byte, 1, MSG_DONTWAIT), -1) << "the request has given up first";
+      pollfd hung_up = {connection, POLLRDHUP, 0};
+      EXPECT_EQ(poll(&hung_up, 1, 0), 0) << "the request has given up first";
       close(connection);
     }));
   }
   bool HasCaller(int milliseconds) const {
     pollfd waiting = {listener_, POLLIN, 0};
     return poll(&waiting, 1, milliseconds) == 1;
+  }
+  int HangUpOnCallers() const {
+    int count = 0;
+    for (; HasCaller(0); ++count) close(accept(listener_, nullptr, nullptr));
+    return count;
+  }
+  void SendTwoSystemMails() const {
+    Do([] {
+      ShareFile("third");
+      for (int i = 0; i < 2; ++i) {
+        SendSystemMail(*PrepareSystemSmtpServer(), {.from = "a@example.jp", .to = "b@example.jp"});
+      }
+    });
+  }
+  void AddSecondAccount() const {
+    Do([&] { AddAccount(port_, port_); });
   }
 
   std::string form;
@@ -78,17 +95,25 @@ TEST_F(SilentServer, KeepsNobodyOutDuringTheCheckAfterALogIn) {
   ExpectOthersToWriteDuring([&] { EXPECT_TRUE(Phone(site).LogIn("taro").Shows("メニュー")); });
 }
 
+TEST_F(SilentServer, HoldsTheCheckForTenSecondsHoweverManyAccountsItHas) {
+  AddSecondAccount();
+  const int64_t start = platform::MonotonicNanoseconds();
+  EXPECT_EQ(Do([] { return CheckNewMails(mail::CheckWhen::kNow, 0); }), 0);
+  const int64_t seconds = (platform::MonotonicNanoseconds() - start) / 1'000'000'000;
+  EXPECT_THAT(seconds, testing::AllOf(testing::Ge(9), testing::Lt(19)));
+  EXPECT_EQ(HangUpOnCallers(), 1);
+}
+
 TEST_F(SilentServer, KeepsNobodyOutWhileSystemMailLeavesAndIsNotAskedTwice) {
-  ExpectOthersToWriteDuring([&] {
-    Do([] {
-      ShareFile("third");
-      for (int i = 0; i < 2; ++i) {
-        SendSystemMail(*PrepareSystemSmtpServer(), {.from = "a@example.jp", .to = "b@example.jp"});
-      }
-    });
-  });
-  EXPECT_FALSE(HasCaller(0));
+  ExpectOthersToWriteDuring([&] { SendTwoSystemMails(); });
+  EXPECT_EQ(HangUpOnCallers(), 0);
   EXPECT_THAT(site.Read("errorlog.txt"), testing::ContainsRegex("=1113.*\n.*=1113"));
+}
+
+TEST_F(SilentServer, IsNotAskedTwiceAfterItsSilenceInATlsHandshake) {
+  Do([] { HSystemLogic::GetMailConfig()->SetProperty("SMTPEncryptionType", 1); });
+  ExpectOthersToWriteDuring([&] { SendTwoSystemMails(); });
+  EXPECT_EQ(HangUpOnCallers(), 0);
 }
 
 }  // namespace

@@ -6,7 +6,8 @@
 struct HQXAccountItem;
 
 // Counts what waits for the user of this moment, in files and on his servers, and fetches nothing.
-// It runs on his first page after a log-in, so a server has ten seconds for each answer.
+// It runs on his first page after a log-in, so his servers share ten seconds: none is waited for
+// longer than what is left of them, and those whose turn comes later are not asked.
 
 namespace mail {
 
@@ -27,7 +28,8 @@ int32_t CheckNewMails(mail::CheckWhen when, int32_t wait_seconds);
 // In seconds; 0 when there are no periodic checks.
 int32_t GetMailCheckInterval();
 
-// The messages on a server that the user does not have; nothing when it cannot be asked.
-std::optional<int32_t> CountServerNewMails(const HQXAccountItem& account);
+// The messages on a server that the user does not have; nothing when it cannot be asked, or an
+// answer takes more than `patience` milliseconds.
+std::optional<int32_t> CountServerNewMails(const HQXAccountItem& account, int32_t patience);
 
 }  // namespace HMailLogic

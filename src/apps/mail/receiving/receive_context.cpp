@@ -44,6 +44,8 @@ void LoadKnownUids(HQXAccountItem& account) {
   for (int32_t i = 0; i < uids->GetCount(); ++i) {
     account.known_uids[uids->GetAt(i).GetString()] = has_times ? times->GetAt(i) : Now();
   }
+  // It would pass for every later message without an id, which would be deleted unfetched.
+  account.known_uids.erase(HString());
 }
 
 }  // namespace
@@ -90,10 +92,6 @@ int32_t mail::Attempt(const std::function<void()>& work) {
     GetDBDataSystem().CloseStores();
     return GetErrorCode(std::current_exception());
   }
-}
-
-void mail::RequireWrittenPersonal() {
-  if (!IsPersonalWritten()) throw HServerException(kErrorCannotCommit);
 }
 
 int32_t mail::OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code) {

@@ -72,9 +72,6 @@ bool OpenExclusively(HFile& file, const HString& path, int32_t wait_seconds);
 // answer is the error's code; else 0.
 int32_t Attempt(const std::function<void()>& work);
 
-// HServerException 403 unless changes to the personal store will be kept.
-void RequireWrittenPersonal();
-
 // Logs in and answers how many messages there are. HMailException 1124 for a server on the
 // blacklist, and for a failure that of ThrowPop3Error with `other_code`.
 int32_t OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code);

@@ -104,7 +104,10 @@ void ForwardAfterFailure(const std::vector<uint32_t>& filed) {
   HCGIArgs& arguments = HCGIArgs::GetInstance();
   const HValue reply = arguments.GetValue(mailer::kReplyString);
   GetDBDataSystem().CloseStores();
-  Attempt([&filed] { HMailLogic::ForwardReceivedMails(RequireUserId(), filed); });
+  const uint32_t user_id = RequireUserId();
+  if (const int32_t code = Attempt([&] { HMailLogic::ForwardReceivedMails(user_id, filed); })) {
+    HMailLogic::WriteReceiveErrorLog(user_id, 0, "AutoForward", code);
+  }
   arguments.SetValue(mailer::kReplyString, reply);
 }
 

@@ -110,7 +110,7 @@ uint32_t SendAndStoreMail(const Sender& sender, const Letter& letter) {
   system.CommitAndClose();
   // Only a store that is read has a connection of its own, and can close while another stays open.
   system.SetStoreMode("Plexon", HDatabaseEntry::kRead);
-  if (!IsPersonalWritten()) throw HServerException(kErrorCannotCommit);
+  RequireWrittenPersonal();
 
   CheckUserLimit(sender.mailbox_limit);
   if (sender.is_interactive) CheckElementLimit();
