@@ -1,12 +1,10 @@
 #include "mobile/local_request.h"
 
-#include <algorithm>
-
 #include "commands/command.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/page_state.h"
-#include "foundation/text/text_functions.h"
+#include "foundation/text/query.h"
 #include "mobile/mobile_server.h"
 #include "mobile/start_up.h"
 #include "objectdb/stores/sqlite_database.h"
@@ -64,12 +62,6 @@ class LocalServer : public HMobileServer {
   HServerContext context_{*this};
 };
 
-HString Decode(std::string_view encoded) {
-  HString text(encoded);
-  UrlDecodeText(text);
-  return text;
-}
-
 }  // namespace
 
 void RunLocalRequest(const LocalRequest& request, const std::function<void()>& work) {
@@ -83,12 +75,8 @@ void AddArguments(std::initializer_list<RequestArgument> arguments) {
 }
 
 void AddArguments(std::string_view query) {
-  while (!query.empty()) {
-    const std::string_view pair = query.substr(0, query.find('&'));
-    query.remove_prefix(std::min(query.size(), pair.size() + 1));
-    const std::string_view name = pair.substr(0, pair.find('='));
-    const std::string_view text = pair.substr(std::min(pair.size(), name.size() + 1));
-    HCGIArgs::GetInstance().AddValue(Decode(name).GetText(), ParseArgument(Decode(text)));
+  for (const QueryPair& pair : SplitQuery(query)) {
+    HCGIArgs::GetInstance().AddValue(pair.DecodeName().GetText(), ParseArgument(pair.DecodeValue()));
   }
 }
 

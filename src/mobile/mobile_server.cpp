@@ -127,7 +127,7 @@ void HMobileServer::InitPage() {
     const HString pending = session->GetValues().GetProperty("_SwitchPage").GetString();
     if (!pending.IsEmpty()) page_ = pending;
   }
-  if (IsPost()) HPageKit::KeepSentForm();
+  if (IsPost()) sent_form_.assign(arguments.begin(), arguments.end());
 }
 
 // A line reads "AddressCompanyView=address/company aCID:ID".

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "foundation/values/properties.h"
 #include "mobile/mobile_system.h"
 #include "server/server.h"
 
@@ -15,6 +18,9 @@ class HMobileServer : public HGeneralServer {
   void LoadSettings();
 
   HMobileSystem& GetSystem() { return system_; }
+
+  // The arguments of a POST as they came, before pages and commands changed them.
+  const std::vector<HProperty>& GetSentForm() const { return sent_form_; }
 
   // Undoes the arguments "r" and "rall" for all stores but the main one. A form that is sent with
   // "r=Cabinet" would else commit half of a change.
@@ -43,6 +49,7 @@ class HMobileServer : public HGeneralServer {
   void ApplyAlias(const HString& name);
 
   HMobileSystem system_;
+  std::vector<HProperty> sent_form_;
 };
 
 // The server of this process; HServerException 101 when it is of another kind.

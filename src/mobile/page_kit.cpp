@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "apps/schedule/calendar/days.h"
 #include "commands/value_vector.h"
 #include "foundation/files/config_file.h"
+#include "foundation/text/query.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/text/text_keys.h"
@@ -28,32 +30,6 @@ constexpr const char* kNotice = "_Notice";
 // What a form must not hand back to the phone, and what the kit adds to every form itself.
 constexpr std::string_view kNeverResent[] = {"Password", "Retype", "Current",  "a",
                                              "r",        "Again",  "UseIFrame"};
-
-// It outlives the page: the error page reads it.
-std::vector<HProperty> sent_form;
-
-// One "name=value" of a query, still encoded.
-struct QueryPair {
-  std::string_view name;
-  std::string_view value;
-};
-
-std::vector<QueryPair> SplitQuery(std::string_view query) {
-  std::vector<QueryPair> pairs;
-  while (!query.empty()) {
-    const std::string_view pair = query.substr(0, query.find('&'));
-    query.remove_prefix(std::min(query.size(), pair.size() + 1));
-    const std::string_view name = pair.substr(0, pair.find('='));
-    if (!name.empty()) pairs.push_back({name, pair.substr(std::min(pair.size(), name.size() + 1))});
-  }
-  return pairs;
-}
-
-HString Decode(std::string_view encoded) {
-  HString text(encoded);
-  UrlDecodeText(text);
-  return text;
-}
 
 // Dates and page names stay readable, and short.
 void AppendEncoded(HString& target, std::string_view text) {
@@ -98,8 +74,8 @@ HValue MakeOwnTarget(const HArgs& arguments) {
   if (target.IsEmpty() && !has_alias) {
     AppendEncoded(target, HCGIArgs::GetInstance().GetValue("p").GetString().View());
   }
-  for (const auto& [name, value] : pairs) {
-    if (!is_replaced(name)) target.AppendFormat("&%s=%s", name, value);
+  for (const QueryPair& pair : pairs) {
+    if (!is_replaced(pair.name)) target.AppendFormat("&%s=%s", pair.name, pair.value);
   }
   AppendPairs(target, arguments, 0);
   return target;
@@ -112,8 +88,8 @@ void WriteHiddenField(const HString& name, const HString& value) {
 
 HValue WriteTarget(const HArgs& arguments) {
   const HString query = HString("p=") + arguments[0].GetString();
-  for (const auto& [name, value] : SplitQuery(query.View())) {
-    WriteHiddenField(Decode(name), Decode(value));
+  for (const QueryPair& pair : SplitQuery(query.View())) {
+    WriteHiddenField(pair.DecodeName(), pair.DecodeValue());
   }
   return HValue();
 }
@@ -122,7 +98,7 @@ HValue WriteTarget(const HArgs& arguments) {
 HValue WriteSentForm(const HArgs&) {
   const HString query = GetRequestVariable("QUERY_STRING");
   const std::vector<QueryPair> in_address = SplitQuery(query.View());
-  for (const auto& [name, value] : sent_form) {
+  for (const auto& [name, value] : GetMobileServer().GetSentForm()) {
     const auto is_it = [&name](std::string_view other) { return IsSameName(name.View(), other); };
     if (name.GetFirstChar() == '_' || is_it("p") || std::ranges::any_of(kNeverResent, is_it) ||
         std::ranges::any_of(in_address, is_it, &QueryPair::name)) {
@@ -230,9 +206,8 @@ HValue FindErrorText(const HArgs& arguments) {
 }
 
 HValue GetWeekDay(const HArgs& arguments) {
-  constexpr const char* kNames[] = {"日", "月", "火", "水", "木", "金", "土"};
   const int32_t day = arguments[0].GetDate().GetWeekDay();
-  return day < 0 ? HValue() : HValue(kNames[day]);
+  return day < 0 ? HValue() : HValue(schedule::GetWeekDayName(day));
 }
 
 HValue GetDatePart(const HArgs& arguments) {
@@ -308,11 +283,6 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
 }  // namespace
 
 HPageKit::HPageKit() : HCommandBase(kMethods) {}
-
-void HPageKit::KeepSentForm() {
-  sent_form.clear();
-  for (const HProperty& argument : HCGIArgs::GetInstance()) sent_form.push_back(argument);
-}
 
 void SetPageNotice(const HString& text) {
   if (HSession* session = GetCurrentSystem().GetSession()) {

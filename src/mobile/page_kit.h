@@ -13,11 +13,12 @@
 //
 //   Sent(name, fallback)           what the request carries under the name, else the fallback
 //   IsTicked(name, value, fallback)  whether it carries the name with that value
-//   Chosen(name, fallback)         the ids that it carries under the name, else those of the
-//   fallback Ids(source)                    the ids of a list of ids, of a list of objects, or the
-//   one id Contains(list, id) AddSent(name, value)           adds a further value of the name to
-//   the request HasUpload(name) WriteSentForm()                writes hidden fields that send this
-//   request's form again
+//   Chosen(name, fallback)         the ids that it carries under the name, else the fallback's
+//   Ids(source)                    those of a list of ids or of objects, or the one id
+//   Contains(list, id)             whether such a list holds the id
+//   AddSent(name, value)           adds a further value of the name to the request
+//   HasUpload(name)                whether the request has brought a file in that field
+//   WriteSentForm()                writes hidden fields that send this request's form again
 //
 //   SetNotice(text), TakeNotice()  a line that waits in the session for the next page
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
@@ -30,9 +31,6 @@
 class HPageKit : public HCommandBase {
  public:
   HPageKit();
-
-  // Keeps the arguments as they were sent, before pages and commands change them.
-  static void KeepSentForm();
 };
 
 // Leaves a line in the session, which the next page says.

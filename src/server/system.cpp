@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "foundation/exception.h"
+#include "foundation/text/query.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
@@ -30,14 +31,10 @@ HString GetRequestQuery() {
   }
   HString query;
   const HString sent = GetRequestVariable("QUERY_STRING");
-  std::string_view rest = sent.View();
-  while (!rest.empty()) {
-    const std::string_view pair = rest.substr(0, rest.find('&'));
-    rest.remove_prefix(std::min(rest.size(), pair.size() + 1));
-    const std::string_view name = pair.substr(0, pair.find('='));
-    if (name.empty() || name[0] == '_' || IsSameName(name, "a") || IsSameName(name, "sa")) continue;
+  for (const auto& [text, name, value] : SplitQuery(sent.View())) {
+    if (name[0] == '_' || IsSameName(name, "a") || IsSameName(name, "sa")) continue;
     if (!query.IsEmpty()) query += '&';
-    query += pair;
+    query += text;
   }
   return query;
 }
