@@ -285,6 +285,7 @@ TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {
   Handle("bob", work, Action::kSendBack);
   const std::string correction = "ReSend=1&ID=" + Text(form) + "&WID=" + Text(work);
   EXPECT_EQ(ErrorOf([&] { Compose("bob", correction, WorkFlowCreateWork); }), 16308);
+  EXPECT_EQ(ErrorOf([&] { Correct(MakeForm(), work); }), 10201);
 
   Compose("ann", "DRKey=old&" + correction, WorkFlowCreateWork);
   Correct(form, work, "Subject=second");

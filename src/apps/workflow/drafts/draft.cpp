@@ -100,6 +100,12 @@ void ComposeRoute(HObject& work, HObject& form, HObject* earlier) {
   }
 }
 
+// A work stays filed under its first form, whose folder tells who manages it.
+void CheckCorrection(HObject& work, uint32_t form_id) {
+  RequireApplicant(work);
+  if (work.GetProperty("FID").GetDWord() != form_id) throw HServerException(kErrorBadValue);
+}
+
 // Every reading ends here, so no total is ever the request's word.
 void ReadDraftAgain(HObject& work, Checks checks) {
   WorkFlowReadItemValues(work, checks);
@@ -141,7 +147,7 @@ void WorkFlowCreateWork() {
   }
 
   const bool wants_correction = earlier && GetArgument("ReSend").GetLong() != 0;
-  if (wants_correction) RequireApplicant(*earlier);
+  if (wants_correction) CheckCorrection(*earlier, form_id);
   if (wants_correction && IsSet(*earlier, kSentBack)) {
     CopyProperties(*earlier, {kSentBack}, work);
     work.SetPropertyDWord("WID", earlier_id);

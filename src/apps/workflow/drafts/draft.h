@@ -16,7 +16,8 @@
 // was sent back to him. "wDID" names a saved draft that the form was filled from.
 //
 // HWorkFlowException 16310 for a withdrawn form, 16301 for one without a route, 16316 for one that
-// nobody decides, 16308 for correcting another's work.
+// nobody decides, 16308 for correcting another's work. HServerException 10201 for correcting a work
+// on another form than its own.
 void WorkFlowCreateWork();
 
 // Reads "Subject" and the values again. "Submit2" lets necessary values be missing.

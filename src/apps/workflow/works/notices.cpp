@@ -3,6 +3,7 @@
 #include "apps/mailer/system_mail.h"
 #include "apps/notify/alerts/mention_alerts.h"
 #include "apps/notify/history/histories.h"
+#include "apps/schedule/calendar/days.h"
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/route.h"
@@ -21,10 +22,9 @@ constexpr int32_t kLongestAddress = 100;
 HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
 
 HString FormatSendingTime(HObject& work) {
-  constexpr const char* kWeekDays[] = {"日", "月", "火", "水", "木", "金", "土"};
   const auto [date, time] = work.GetProperty("TimeStamp").GetDateTime();
   return HString::Formatted("%04ld/%02ld/%02ld(%s) %02ld:%02ld", date.year, date.month, date.day,
-                            date.IsValid() ? kWeekDays[date.GetWeekDay()] : "", time.hour,
+                            schedule::GetWeekDayName(date.GetWeekDay()), time.hour,
                             time.minute);
 }
 
