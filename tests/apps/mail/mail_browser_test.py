@@ -82,6 +82,20 @@ class MailTest(BrowserTest):
     def test_on_a_feature_phone(self):
         self.receive_read_reply_delete_and_restore(FEATURE_PHONE)
 
+    def test_a_mail_that_is_written_for_a_to_do_finishes_it_once_it_is_sent(self):
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open("todos/list")
+        taro.follow("見積書を送る")
+        taro.follow("メールを書く")
+        taro.submit("Keep", To="ken@aoba.example", Data="お送りします。")
+        self.assertIn("見積書を送る", taro.open("todos/list").text)
+        taro.open("mail/top")
+        taro.follow("書きかけのメール")
+        self.assertIn("送信しました", taro.submit("Send").text)
+        self.assertNotIn("見積書を送る", taro.open("todos/list").text)
+        self.assertIn("見積書を送る", taro.follow("完了済み").text)
+        self.assertIn("お送りします。", self.receive("ken", "見積書を送る").page.text)
+
     def forward_event(self, title):
         """Taro sends one of his events to yuko. Answers the fields of the form in which she enters it."""
         taro = sites.Phone(self.site).log_in("taro")

@@ -40,11 +40,57 @@ class ListsTest(unittest.TestCase):
         self.assertNotIn("task", phone.follow("未完了").text)
 
 
+class EditTest(unittest.TestCase):
+    def setUp(self):
+        site = sites.Installation()
+        self.addCleanup(site.remove)
+        self.phone = sites.Phone(site).log_in("taro")
+
+    def open_to_do(self, name):
+        self.phone.open("todos/list&Text=" + name)
+        return self.phone.follow(name)
+
+    def test_the_form_keeps_its_day_and_wants_a_name_that_can_be_seen(self):
+        self.phone.open("todos/edit&Date=da.2015.3.4")
+        for blanks in "  ", "　", " 　":
+            self.assertEqual(self.phone.submit("Save", Name=blanks).error, 10204)
+            self.phone.submit("Again")
+        self.assertIn("2015/3/4", self.phone.submit("Save", Name="dated").text)
+        self.open_to_do("dated")
+        self.assertEqual(self.phone.submit("Save", {"LimitDate.Day": ""}).error, 10401)
+        self.phone.submit("Again")
+        page = self.phone.submit("Save", {"LimitDate.Year": "", "LimitDate.Month": ""})
+        self.assertIn("dated 優先度", page.text)
+
+    def test_a_to_do_leads_back_to_its_event_or_message(self):
+        search = lambda title: "schedule/search&" + sites.encode_form([("Text", title)])
+        origins = [
+            (search("歯医者"), "歯医者", "ToDoを作る"),
+            (search("営業定例"), "営業定例", "ToDoを作る"),  # a series
+            ("folders/list&FID=Inbox", "健康診断の日程", "ToDoに追加"),
+            ("folders/list&FID=Inbox", "ロッカーの鍵", "ToDoに追加"),  # without a store of its own
+        ]
+        for number, (page, title, link) in enumerate(origins):
+            with self.subTest(title):
+                self.phone.open(page)
+                origin = self.phone.follow(title)
+                self.assertIn(title, dict(self.phone.follow(link).forms[0].fields)["Name"])
+                self.phone.submit("Save", Name=f"task{number}")
+                self.open_to_do(f"task{number}")
+                self.phone.submit("Save", Memo="changed")
+                self.open_to_do(f"task{number}")
+                back = self.phone.follow("もとの")
+                self.assertEqual(back.title, origin.title)
+                self.assertIn(title, back.text)
+
+
 class StoryTest(BrowserTest):
     def test_a_to_do_is_entered_from_an_event_and_finished(self):
         for model, name in (SMARTPHONE, "議事録を送る"), (FEATURE_PHONE, "お礼を伝える"):
             phone = self.take_phone(model, "taro")
-            phone.open("todos/edit&FromApp=Schedule&EID=1&Name=Meeting")
+            phone.open("schedule/day")
+            phone.follow("歯医者")
+            phone.follow("ToDoを作る")
             phone.type(Name=name)
             phone.choose("Priority", "高")
             phone.press("Save")
