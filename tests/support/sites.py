@@ -86,7 +86,7 @@ class Page(html.parser.HTMLParser):
         self.error = int(self.head.get("X-Tarvex-Error", 0))
         self.is_html = self.head.get("Content-Type", "").startswith("text/html; charset")
         self.texts, self.links, self.forms, self.tags, self.unlabelled = [], [], [], set(), []
-        self.title = ""
+        self.title, self.chosen_twice = "", []
         self._open = {}  # the elements that we are in, with what each collects
         if self.is_html:
             self.feed(self.body.decode("cp932", errors="replace"))
@@ -146,6 +146,8 @@ class Page(html.parser.HTMLParser):
             self._open["select"]["options"].append((text, element.get("value", text), "selected" in element))
         elif tag == "select" and element["options"]:
             options = element["options"]
+            if len({value for _, value, is_chosen in options if is_chosen}) > 1:
+                self.chosen_twice.append(element["name"])
             chosen = next((option for option in options if option[2]), options[0])
             self.forms[-1].fields.append((element["name"], chosen[1]))
             self.forms[-1].choices[element["name"]] = {label: value for label, value, _ in options}

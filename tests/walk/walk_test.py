@@ -68,6 +68,8 @@ def find_faults(page, user_agent):
             yield "no way to the start page"
         if page.unlabelled:
             yield f"fields without a label: {page.unlabelled}"
+        if page.chosen_twice:  # phones do not agree on which one counts
+            yield f"choices with two options selected: {page.chosen_twice}"
         if any(not text for text, _ in page.links):
             yield "a link without text"
         if "q" in page.tags or b"<q>" in page.body:
