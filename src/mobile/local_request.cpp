@@ -76,7 +76,8 @@ void AddArguments(std::initializer_list<RequestArgument> arguments) {
 
 void AddArguments(std::string_view query) {
   for (const QueryPair& pair : SplitQuery(query)) {
-    HCGIArgs::GetInstance().AddValue(pair.DecodeName().GetText(), ParseArgument(pair.DecodeValue()));
+    HCGIArgs::GetInstance().AddValue(pair.DecodeName().GetText(),
+                                     ParseArgument(pair.DecodeValue()));
   }
 }
 

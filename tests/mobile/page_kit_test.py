@@ -8,6 +8,7 @@ PAGE = """% include "_kit"
 % Gate("Basic")
 % if Attaches("Files")
 % elif Changes("Save")
+%   NeedText("Title")
 %   Need(Title != "bad", 10204)
 %   set Calendar.Title = Title
 %   Done(Kit.Here(), "保存しました。")
@@ -69,6 +70,11 @@ class PageKitTest(unittest.TestCase):
             page = self.phone.send(Request("p=trial", (("Save", "1"), ("Title", title), mode)))
             self.assertIn("保存しました。 Stored " + title, page.text)
         self.assertNotIn("保存しました", self.phone.open("trial").text)
+
+    def test_a_needed_text_is_more_than_blanks(self):
+        for text, error in ("", 10204), ("  ", 10204), ("　 ", 10204), ("0", 0), (" a", 0):
+            self.phone.open("trial")
+            self.assertEqual(self.phone.submit("Save", Title=text).error, error, repr(text))
 
     def test_the_gate_wants_a_user_and_the_module(self):
         self.assertEqual(Phone(self.site).open("trial").title, "ログイン")

@@ -24,8 +24,7 @@ HString GetText(HObject& object, const char* key) { return object.GetProperty(ke
 HString FormatSendingTime(HObject& work) {
   const auto [date, time] = work.GetProperty("TimeStamp").GetDateTime();
   return HString::Formatted("%04ld/%02ld/%02ld(%s) %02ld:%02ld", date.year, date.month, date.day,
-                            schedule::GetWeekDayName(date.GetWeekDay()), time.hour,
-                            time.minute);
+                            schedule::GetWeekDayName(date.GetWeekDay()), time.hour, time.minute);
 }
 
 bool QueueReminder(HObject& work, uint32_t user_id) {
