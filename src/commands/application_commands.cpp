@@ -9,6 +9,7 @@
 #include "commands/my_folder_command.h"
 #include "commands/personal_command.h"
 #include "commands/project_command.h"
+#include "commands/report_command.h"
 #include "commands/todo_command.h"
 #include "commands/workflow_command.h"
 
@@ -24,6 +25,7 @@ void RegisterApplicationCommands() {
   RegisterCommand<HMyFolderCommand>("MyFolder");
   RegisterCommand<HPersonalCommand>("Personal");
   RegisterCommand<HProjectCommand>("Project");
+  RegisterCommand<HReportCommand>("Report");
   RegisterCommand<HToDoCommand>("ToDo");
   RegisterCommand<HWorkFlowCommand>("WorkFlow");
 }

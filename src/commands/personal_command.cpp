@@ -3,6 +3,7 @@
 #include "apps/mail/mailbox/news.h"
 #include "apps/messages/notifications/news.h"
 #include "apps/projects/notices.h"
+#include "apps/reports/notices.h"
 #include "foundation/page_state.h"
 #include "system/personal_logic.h"
 
@@ -38,6 +39,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetNotifiedMail",
      [](const HArgs&) { return Refreshed(GetPageState<HPersonalNotifiedMail>()); }},
     {"GetNotifiedProjectIds", [](const HArgs&) { return Refreshed(GetNotifiedProjectIds()); }},
+    {"GetNotifiedReportIdMap", [](const HArgs&) { return Refreshed(GetNotifiedReportIdMap()); }},
     {"ReuseFile", ReuseFile},
     {"SetSmartViewField", SetSmartViewField},
     {"GetSmartViewField", GetSmartViewField},

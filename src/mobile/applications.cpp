@@ -9,6 +9,7 @@
 #include "apps/notify/notify.h"
 #include "apps/objects/users.h"
 #include "apps/projects/projects.h"
+#include "apps/reports/reports.h"
 #include "apps/schedule/schedule.h"
 #include "apps/todos/todos.h"
 #include "apps/users/user_list.h"
@@ -38,6 +39,7 @@ std::vector<Application> ListApplications() {
       {RegisterMail, {"Mail"}},
       {RegisterWorkFlow, {"WorkFlow"}},
       {RegisterProjects, {"Project"}},
+      {RegisterReports, {"Report"}},
       {RegisterLibrarySchema, {}},
   };
 }

@@ -78,5 +78,6 @@ void AddSchedule(const Company& company);
 void AddNotifications(const Company& company);
 void AddWorkFlow(const Company& company);
 void AddProjects(const Company& company);
+void AddReports(const Company& company);
 
 }  // namespace sample

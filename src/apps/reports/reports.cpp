@@ -1,0 +1,57 @@
+#include "apps/reports/reports.h"
+
+#include "apps/reports/answers.h"
+#include "apps/reports/discussion.h"
+#include "apps/reports/draft.h"
+#include "apps/reports/event_links.h"
+#include "apps/reports/form.h"
+#include "apps/reports/notices.h"
+#include "apps/reports/row_sets.h"
+#include "apps/reports/searches.h"
+#include "apps/reports/store.h"
+#include "apps/schedule/events/deleting.h"
+#include "objectdb/model/class_registry.h"
+#include "objectdb/stores/database_manager.h"
+#include "system/data_system.h"
+#include "system/system_hooks.h"
+
+namespace {
+
+// From this scheme on, the files of a comment are a list.
+constexpr int32_t kSchemeOfFileLists = 9;
+
+void ConvertOlderComments() {
+  HQXDataSystem::GetInstance().SetStoreMode(reports::kStore, HDatabaseEntry::kWrite);
+  HReportLogic::ConvertFollowAttachFiles();
+}
+
+void MakeEmptyStore() {
+  HReportLogic::GetReports();
+  HReportLogic::GetReportCalendar();
+  HReportLogic::GetFormItems();
+  HReportLogic::GetQueries();
+}
+
+void RemoveFilesOfExpiredDraft(HObject& request_draft) {
+  if (HRecord* draft = AsRecord(request_draft.GetObject(reports::kRequestDraft))) {
+    reports::Answers::OfDraft(*draft).RemoveFiles();
+  }
+}
+
+}  // namespace
+
+void RegisterReports() {
+  RegisterClasses<HReport, HReportRelationList, HReportDateRelation>();
+  notify::GetRow(notify::Application::kReport) = {
+      .is_valid = IsReportNotificationValid,
+      .add_notification_history = AddReportNotificationHistory,
+      .add_history = AddReportHistory,
+  };
+  schedule::SetNoEventHook(HReportLogic::SetNoEvent);
+  SystemHooks& hooks = GetSystemHooks();
+  hooks.set_up_installation.push_back(MakeEmptyStore);
+  hooks.request_draft_expired.push_back(RemoveFilesOfExpiredDraft);
+  hooks.upgrade_steps.push_back({.name = "ConvertReportCommentFiles",
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = ConvertOlderComments});
+}

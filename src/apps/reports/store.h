@@ -1,0 +1,111 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <span>
+#include <vector>
+
+#include "apps/notify/stamps.h"
+#include "apps/reports/errors.h"
+#include "apps/reports/report.h"
+#include "foundation/values/properties.h"
+#include "objectdb/model/container_list.h"
+#include "objectdb/model/value_list.h"
+#include "server/named_objects.h"
+
+class HMap;
+
+// The ways to the stored objects, and who may read and manage reports. "Get" makes what is missing;
+// "Find" makes nothing and answers null.
+namespace HReportLogic {
+
+HCollection& GetReports();
+HReport* FindReport(uint32_t report_id);
+HMap& GetReportCalendar();
+// What the login user keeps for himself; HServerException 501 without one.
+HTarget& GetPersonalReport();
+
+// The first user of that name, the case of ASCII letters aside.
+HTarget* FindUserByName(const HString& name);
+
+// These three are false for a missing report.
+bool IsReadable(uint32_t report_id);
+bool IsLoginParticipant(uint32_t report_id);
+bool IsSubscriber(uint32_t report_id, uint32_t user_id);
+
+// Makes everybody a manager, or only the users "Managers" of the form. The right unlocks nothing.
+enum class Management { kOpen, kRestricted };
+void SetManagers(Management management, const HProperties& form);
+bool IsManager();
+
+// "ReportCount" of the settings.
+int32_t GetReportCountLimit();
+// HQXException 16723 when there are that many.
+void CheckReportCount();
+
+}  // namespace HReportLogic
+
+namespace reports {
+
+// The name of the store, of its part of "Personal", and of the folder of its files.
+inline constexpr char kStore[] = "Report";
+
+HTarget& GetRoot();
+// HServerException 501 for an id that names none.
+HReport& GetReport(uint32_t report_id);
+// Calls `visit` with every report, and frees each that it leaves unchanged.
+void VisitReports(const std::function<void(HReport&)>& visit);
+// 0 when nobody is logged in.
+uint32_t GetLoginId();
+
+// The child of that name, which is made of that class when it is missing.
+template <class Class = HTarget>
+Class& GetChild(HObject& parent, const char* name) {
+  return RequireClass<Class>(GetOrCreateObject(&parent, name, kAnyView, Class::kClassName));
+}
+// A new object at the end of the list of that name.
+HObject& AddEntry(HObject& owner, const char* list);
+// The member of that list with that id, or null.
+HObject* FindEntry(HObject& owner, const char* list, uint32_t id);
+
+// A child that lists ids, each once. Only writing makes it.
+class IdList {
+ public:
+  IdList(HObject& owner, const char* name) : owner_(owner), name_(name) {}
+
+  std::vector<uint32_t> Get() const { return ListIds(owner_.GetObject(name_)); }
+  bool Contains(uint32_t id) const;
+  // False when it was there already.
+  bool Add(uint32_t id);
+  // False when it was not there.
+  bool Remove(uint32_t id);
+  void Assign(std::span<const uint32_t> ids);
+  void Clear() { Assign({}); }
+
+ private:
+  HObject& owner_;
+  const char* name_;
+};
+
+// The values of that name in a form, as ids; 0 is left out.
+std::vector<uint32_t> ListSent(const HProperties& form, const char* name);
+// Those that name a user.
+std::vector<uint32_t> KeepUsers(std::vector<uint32_t> ids);
+
+struct Stamp {
+  notify::Person person;
+  HValue time;
+
+  // The login user, at the request's time.
+  static Stamp Now() { return {notify::GetActingPerson(), notify::GetNow()}; }
+  static Stamp Read(HObject& object, const StampKeys& keys);
+  void Write(HObject& object, const StampKeys& keys) const;
+};
+
+inline bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }
+// 1, or the empty value.
+inline HValue ToFlag(bool is_set) { return is_set ? HValue(1) : HValue(); }
+void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to);
+
+}  // namespace reports

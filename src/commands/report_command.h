@@ -1,0 +1,38 @@
+#pragma once
+
+#include "commands/command.h"
+
+// "Report" on pages. What a method reads from the request stands behind it.
+//
+// The draft that "SSID" and "DRKey" name:
+//   GetDraft(), ClearDraft(), CheckDraft()
+//   InitDraft()            to change "RID", from the template "SID", for the event "EID" on "Date",
+//                          or about the company "CID"; both reports must be readable
+//   SetDraft()             "Subject", "Partner", "SetDate", "SetTime", "EndTime", and the form of
+//                          apps/reports/draft.h
+//   SetDraftMember(), SetDraftNotify()    remove every "OUT", then add every "SUID"
+//   SetDraftCompany()                     the same with "SCID"
+//   Entry()                "Private"; "EID" and "Date" unless there is "SID"; answers the id
+//
+// For who may read the report "RID" (16702):
+//   Read(), Subscribe()
+//   AddComment()           "Comment", "Group", "File"
+//   DeleteComment()        "CommentID"; only his own (14809)
+//
+// For its participants (16703):
+//   Modify()               with the draft that was begun for this report (501)
+//   Public()
+//   AddNotify(), RemoveNotify()    every "Notify"
+//   Delete()               only its author, as long as he is a user
+//
+// For everybody:
+//   IsAccess(report), AccessRead(report)    the second raises 16702
+//   SearchScheduleDate(report)              so does this
+//   IsNoUpdateNotify(report), Unsubscribe(), CleanNotifiedData()
+//   SetException(), IsException(day, event)
+//   SetPersonalView(), SetPersonalArg(name, value), GetPersonalArg(name), ClearPersonalArgs()
+//   SetSearchCondition()   "OR", and "CC" conditions as in apps/reports/searches.h
+class HReportCommand : public HCommandBase {
+ public:
+  HReportCommand();
+};
