@@ -73,9 +73,10 @@ class Reporters {
 
   void DesignForm();
   void ImportOldReports();
+  void ReportInPrivate();
   void ReportOnProposal();
   void ReportOnEvent();
-  void ReportOnOthers();
+  void ReportLately();
   void SaveSearches();
 
  private:
@@ -231,7 +232,7 @@ void Reporters::ReportOnEvent() {
         event_id);
 }
 
-void Reporters::ReportOnOthers() {
+void Reporters::ReportInPrivate() {
   const uint32_t terms = Write({"jiro",
                                 -10,
                                 "北斗精機 値引きの交渉",
@@ -257,6 +258,9 @@ void Reporters::ReportOnOthers() {
          {},
          {"hanako"},
          Privacy::kPrivate});
+}
+
+void Reporters::ReportLately() {
   Write({"ken",
          -2,
          "検証環境の入れ替え",
@@ -299,9 +303,10 @@ void AddReports(const Company& company) {
   Reporters reporters(company);
   reporters.DesignForm();
   reporters.ImportOldReports();
-  reporters.ReportOnOthers();
+  reporters.ReportInPrivate();
   reporters.ReportOnProposal();
   reporters.ReportOnEvent();
+  reporters.ReportLately();
   reporters.SaveSearches();
 }
 

@@ -11,6 +11,7 @@
 #include "apps/projects/documents/draft.h"
 #include "apps/projects/life_cycle.h"
 #include "apps/projects/store.h"
+#include "apps/reports/discussion.h"
 #include "foundation/logs/log.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
@@ -54,6 +55,20 @@ Item MakeDocument(uint32_t taro, uint32_t hanako) {
           [=](uint32_t comment) { DeleteComment(project, id, comment); },
           [=](uint32_t comment, const char* kind, ReplyAction action) {
             return SimpleReply(project, id, comment, kind, action);
+          }};
+}
+
+Item MakeReport(uint32_t, uint32_t hanako) {
+  using namespace HReportLogic;
+  AddArguments("SSID=report&Subject=Title&SetDate=da.2024.5.1&Private=1");
+  AddArguments({{"SimpleReplyConfig", 1}, {"SimpleReplyEnable", 1}, {"Member", hanako}});
+  CallCommand("Report", "SetDraft");
+  const uint32_t id = CallCommand("Report", "Entry").GetDWord();
+  return {[=]() -> HObject& { return reports::GetReport(id); },
+          [=](const NewComment& comment) { AddComment(id, comment); },
+          [=](uint32_t comment) { DeleteComment(id, comment); },
+          [=](uint32_t comment, const char* kind, ReplyAction action) {
+            return SimpleReply(id, comment, kind, action);
           }};
 }
 
@@ -234,10 +249,12 @@ TEST_P(CommentThread, TheOneFileOfAnOlderCommentBecomesAList) {
   });
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, CommentThread,
-                         testing::Values(Application{"Project", notify::Application::kProject,
-                                                     MakeDocument,
-                                                     HProjectLogic::ConvertFollowAttachFiles}),
-                         [](const auto& info) { return info.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Of, CommentThread,
+    testing::Values(Application{"Project", notify::Application::kProject, MakeDocument,
+                                HProjectLogic::ConvertFollowAttachFiles},
+                    Application{"Report", notify::Application::kReport, MakeReport,
+                                HReportLogic::ConvertFollowAttachFiles}),
+    [](const auto& info) { return info.param.name; });
 
 }  // namespace
