@@ -75,6 +75,27 @@ TEST_F(MessagePages, ASecondLookAtTheStartPageChangesNoStore) {
   EXPECT_TRUE(read_stores() == before);
 }
 
+TEST_F(MessagePages, AFolderMovesAnywhereButIntoItself) {
+  const auto add = [&](const char* name, uint32_t parent) {
+    return site.Post("hanako", [&] { return AddPersonalFolder(name, "", parent); });
+  };
+  const uint32_t top = add("<top>", 0), inner = add("inner", top), other = add("other", 0);
+  site.Post("hanako", [&] { AddMemo({"note"}, inner); });
+  const auto move = [&](uint32_t folder, uint32_t target) {
+    phone.Post("p=folders/edit&r=Plexon&Move=1&FID=" + std::to_string(folder) +
+               "&PID=" + std::to_string(target));
+    return site.Get("hanako",
+                    [&] { return GetPersonalFolder(folder).GetParent()->GetOID() == target; });
+  };
+  for (const std::string name : {"edit", "list"}) {
+    page = phone.Get("p=folders/" + name + "&FID=" + std::to_string(inner)).page;
+    EXPECT_THAT(page, testing::ContainsRegex("<option value=" + std::to_string(top) +
+                                             "( selected)?>&lt;top&gt;"));
+  }
+  EXPECT_FALSE(move(top, inner));
+  EXPECT_TRUE(move(inner, other));
+}
+
 TEST_F(MessagePages, EmptyingAFolderTellsWhenItsMinuteIsOver) {
   const auto empty = [] {
     EXPECT_EQ(CallCommand("MyFolder", "DeleteAllElements", {"unsent", 0, 0, "More"}), HValue(1));

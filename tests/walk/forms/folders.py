@@ -6,7 +6,7 @@ def send_forms(phone):
     phone.submit("Save", Name="控え【秘】")
     phone.follow("控え")
     phone.follow("名前や場所を変更")
-    assert "移動できません" in phone.submit("Save", PID=Label("控え")).text
+    assert "移動できません" in phone.submit("Move", PID=Label("控え")).text
 
     phone.follow("メモを書く")
     phone.submit("Save", Subject="買うもの【秘】", Data="付箋【秘】")
