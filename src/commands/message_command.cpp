@@ -18,12 +18,21 @@
 #include "apps/messages/personal/sending.h"
 #include "apps/messages/threads.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/arguments.h"
 
 namespace {
 
 using messages::GetLoginId;
 
 MessageForm Sent() { return MessageForm::OfRequest(); }
+
+// What a phone writes into a member database is plain text, whatever else its request holds.
+MessageForm SentAsPlainText() {
+  for (const char* name : {messages::key::kHtmlData, messages::key::kUrl}) {
+    HCGIArgs::GetInstance().SetValue(name, HValue());
+  }
+  return Sent();
+}
 
 bool IsAboutBoard() { return Sent().IsSet("BC"); }
 
@@ -51,7 +60,7 @@ HValue GetMessageTop(const HArgs& arguments) {
 
 HValue Send(const HArgs&) {
   if (IsAboutBoard()) return messages::PostToChosenBox(Sent());
-  return CreatePrivateMessage(Sent(), messages::GetDraftReceivers()).id;
+  return CreatePrivateMessage(SentAsPlainText(), messages::GetDraftReceivers()).id;
 }
 
 void AddReceiver() {
@@ -62,7 +71,10 @@ void AddReceiver() {
 
 void Delete() { messages::WithdrawMessage(GetSentAddress()); }
 
-void Follow() { messages::AddFollow(GetSentAddress(), Sent()); }
+void Follow() {
+  const MessageAddress address = GetSentAddress();
+  messages::AddFollow(address, address.IsDistributed() ? SentAsPlainText() : Sent());
+}
 
 void DeleteFollow() {
   const MessageAddress address = GetSentAddress();
