@@ -148,6 +148,35 @@ TEST_P(Messages, ADroppedReceiverSeesTheMessageAsItWas) {
   });
 }
 
+TEST_P(Messages, ADroppedReceiversCopyNeverTakesALaterSubject) {
+  const MessageAddress address = Send("taro", {hanako, jiro, ken}, "Subject=first");
+  const uint32_t follow = Follow("taro", address, "early");
+  Deliver("hanako");  // jiro's copy comes only afterwards
+  SetReceivers(address, {ken});
+  site.PassTime(5);
+  site.Post("taro", [&] {
+    messages::EditMessage(address, Form("Subject=second"));
+    messages::DeleteFollow(address, follow);  // which takes "MTime" back before the dropping
+  });
+  for (const char* user : {"hanako", "jiro"}) {
+    Deliver(user);
+    EXPECT_EQ(site.Get(user, [&] { return Text(&CopyOf(address), "Subject"); }), "first") << user;
+  }
+}
+
+TEST_P(Messages, WhoIsAddedAgainAndDroppedBeforeADeliveryStillGetsTheLastCopy) {
+  const MessageAddress address = Send("taro", {taro, hanako}, "");
+  const auto remove_copy = [&](const char* user) {
+    Deliver(user);
+    site.Post(user, [&] { RemoveFolderElement(CopyOf(address).GetOID()); });
+  };
+  remove_copy("hanako");
+  SetReceivers(address, {taro, hanako});
+  SetReceivers(address, {taro});
+  for (const char* user : {"taro", "taro", "hanako"}) remove_copy(user);
+  EXPECT_EQ(Read(address, "Creator"), "(no object)");
+}
+
 TEST_P(Messages, AddingReceiversLeavesThoseAloneWhoHaveDeletedTheMessage) {
   const MessageAddress address = Send("taro", {hanako, jiro}, "EditableByReceivers=1");
   for (const char* user : {"taro", "jiro", "hanako"}) Deliver(user);
@@ -303,6 +332,22 @@ TEST_F(MessageStores, CopiesOfMessagesWithTheSameIdAndTimeAreToldApart) {
   Deliver("hanako");
   site.Get("hanako", [] {
     EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kInbox)), ElementsAre("first"));
+  });
+}
+
+TEST_F(MessageStores, APhoneSendsNeitherHtmlNorALink) {
+  site.Post("taro", [&] {
+    Form("MM=1&Data=text&HtmlData=html&URL=link&UID=" + std::to_string(hanako));
+    CallCommand("Message", "Draft", {1});
+    CallCommand("Message", "Send", {});
+    const auto address = MessageAddress::OfCopy(*HMapWalk(&GetPersonalFolderElements()).Next());
+    Form("Data=text&HtmlData=html&URL=link");
+    AddArguments({{"DBID", address.database}, {"MID", address.id}});
+    CallCommand("Message", "Follow", {});
+    HObject* message = &GetMessageFor(address);
+    for (HObject* written : {message, message->GetObject("LastFollow")}) {
+      EXPECT_EQ(Text(written, "Data") + Text(written, "HtmlData") + Text(written, "URL"), "text");
+    }
   });
 }
 

@@ -132,7 +132,7 @@ class RandomMessages : public EitherStore {
 
   void Drop(Letter& letter, uint32_t user, CopyKind kind) {
     auto& [id, person] = chance.Pick(letter.people);
-    if (!MayChangeReceivers(letter, user, kind) || person.awaits_return) return;
+    if (!MayChangeReceivers(letter, user, kind)) return;
     const Ids dropped{id};
     ASSERT_EQ(
         Act(letter, user, kind,
@@ -206,7 +206,8 @@ class RandomMessages : public EitherStore {
     if ((is_new || returns) && !person.has_deleted) person.copies.try_emplace(CopyKind::kReceived);
     if (!person.copies.contains(CopyKind::kReceived)) return;
     Copy& copy = person.copies[CopyKind::kReceived];
-    if (returns && !person.has_deleted && copy.folder == FixedFolder::kTrash) copy = {};
+    // Of two notices, only the later one counts.
+    if (returns && !leaves && !person.has_deleted && copy.folder == FixedFolder::kTrash) copy = {};
     if (returns || leaves) copy.is_out = leaves;
   }
 

@@ -1,6 +1,8 @@
+#include "apps/messages/notifications/histories.h"
 #include "apps/messages/personal/confirmation.h"
 #include "apps/messages/personal/draft.h"
 #include "apps/messages/personal/receivers.h"
+#include "apps/notify/history/histories.h"
 #include "post_office.h"
 #include "support/phone.h"
 
@@ -85,15 +87,11 @@ TEST_P(ForeignIds, NoMethodChangesWhatIsNotTheUsers) {
 
 TEST_P(ForeignIds, NoPageShowsMoreThanTheUsersOwnCopyAllows) {
   const std::pair<const char*, Errors> kPages[] = {
-      {"view", {10103, 0, 0}},
-      {"view&Head=999999", {10103, 0, 0}},
-      {"readers", {10103, 0, 0}},
-      {"write", {10103, 0, 0}},
-      {"follow", {10103, 14802, 0}},
-      {"edit", {10103, 14817, 14817}},
-      {"receivers", {10103, 14816, 14816}},
-      {"delete", {10103, 10103, 10103}},
-      {"file&ID=1", {10103, 10103, 501}},
+      {"view", {10103, 0, 0}},           {"view&Head=999999", {10103, 0, 0}},
+      {"view&Head=-1", {10103, 0, 0}},   {"readers", {10103, 0, 0}},
+      {"write", {10103, 0, 0}},          {"follow", {10103, 14802, 0}},
+      {"edit", {10103, 14817, 14817}},   {"receivers", {10103, 14816, 14816}},
+      {"delete", {10103, 10103, 10103}}, {"file&ID=1", {10103, 10103, 501}},
   };
   for (const auto& [account, user] : {std::pair{"ken", ken}, {"jiro", jiro}, {"hanako", hanako}}) {
     Phone phone(site);
@@ -110,6 +108,17 @@ TEST_P(ForeignIds, NoPageShowsMoreThanTheUsersOwnCopyAllows) {
       }
     }
   }
+}
+
+TEST_P(ForeignIds, ADroppedUsersHistoryQuotesNothingLater) {
+  site.Post(jiro, [&] {
+    const HValue created = CopyOf(address).GetProperty("CTime");
+    HNoticeHistory* entry =
+        AddMessageHistory(GetMentionHistoryList(),
+                          {.id = address.id, .second_id = address.database, .time = created});
+    EXPECT_EQ(Text(entry, "HistorySubject"), "before");
+    EXPECT_NE(Text(entry, "HistoryData"), "afterwards");
+  });
 }
 
 INSTANTIATE_TEST_SUITE_P(, ForeignIds, testing::Values(Store::kMember, Store::kOlder), NameStore);

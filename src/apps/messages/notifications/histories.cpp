@@ -7,6 +7,7 @@
 #include "apps/messages/message.h"
 #include "apps/messages/notifications/mention_alerts.h"
 #include "apps/messages/personal/copies.h"
+#include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "apps/notify/history/histories.h"
 
@@ -88,7 +89,7 @@ HNoticeHistory* AddMessageHistory(HNoticeHistoryList& list, const notify::Opened
                        .id1 = address.id,
                        .id2 = address.database,
                        .operation = is_new ? HistoryOperation::kAdded : HistoryOperation::kChanged};
-  if (address.IsDistributed()) {
+  if (address.IsDistributed() || IsFormerReceiver(address, GetLoginId())) {
     DescribeByCopy(record, *copy);
   } else if (!DescribeByMessage(record, *copy, *copies.message)) {
     return nullptr;

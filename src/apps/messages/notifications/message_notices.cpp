@@ -4,6 +4,7 @@
 #include "apps/messages/attachments.h"
 #include "apps/messages/folders/elements.h"
 #include "apps/messages/message.h"
+#include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "apps/notify/alerts/private_alerts.h"
 
@@ -61,7 +62,7 @@ bool FillNoticeFromFolderElement(HInternalAlertData& alert, HObject& element) {
   alert.SetCreator(element, key::kCreatorId, key::kCreator, key::kCreated);
   alert.modifier.id = IdOf(element, key::kModifierId);
   alert.subject = TextOf(element, key::kSubject);
-  if (address.IsDistributed()) {
+  if (address.IsDistributed() || IsFormerReceiver(address, GetLoginId())) {
     FillFromCopy(alert, element);
   } else if (HTarget* message = FindMessageFor(address)) {
     FillFromMessage(alert, element, *message);

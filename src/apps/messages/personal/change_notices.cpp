@@ -8,11 +8,11 @@
 #include "apps/messages/attachments.h"
 #include "apps/messages/folders/element_flags.h"
 #include "apps/messages/folders/elements.h"
-#include "apps/messages/folders/filters.h"
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/message.h"
 #include "apps/messages/personal/confirmation.h"
+#include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "objectdb/stores/database_manager.h"
@@ -54,16 +54,6 @@ bool TakeNotice(HObject& message, const MembershipNotices& notices) {
     return false;
   GetRecord(GetPersonalCabinet(), notices.times).SetValueAt(message.GetOID(), posted);
   return true;
-}
-
-HTarget& FileReceivedCopy(HObject& message) {
-  HTarget& copy = NewCopy(MessageAddress::OfMessage(message), message.GetProperty(key::kCreated),
-                          message.GetProperty(key::kModified));
-  CopyProperties(message, copy, {key::kSubject, key::kCreatorId, key::kCreator});
-  copy.SetProperty(key::kFileCount, CountFileIds(message));
-  FileElementByFilters(copy);
-  AddToPersonalSenderIndex(copy);
-  return copy;
 }
 
 void ReceiveNewMessages(HObject& notices) {
@@ -196,23 +186,23 @@ bool ApplyReceiverAddNotice(HTarget& message) {
 
 bool ApplyReceiverOutNotice(HTarget& message) {
   if (!TakeNotice(message, kDroppedNotices)) return false;
-  if (HTarget* copy = FindStoredFolderElementOf(message, CopyKind::kReceived)) {
-    MarkCopyDropped(*copy, &message);
-  }
+  MarkCopyDropped(FindStoredFolderElementOf(message, CopyKind::kReceived), &message);
   return true;
 }
 
 void RefreshStoredFolderElement(HObject& message, CopyKind kind) {
   HTarget* copy = FindStoredFolderElementOf(message, kind);
-  const HValue modified = message.GetProperty(key::kModified);
-  if (!copy || modified.IsEmpty() || IsUpToDate(*copy, message)) return;
+  HTarget* visible = FindVisibleMessage(MessageAddress::OfMessage(message), GetLoginId());
+  if (!copy || !visible) return;
+  const HValue modified = visible->GetProperty(key::kModified);
+  if (modified.IsEmpty() || IsUpToDate(*copy, *visible)) return;
   if (IsAfterDropping(*copy, modified.GetLong())) return;
-  CopyProperties(message, *copy,
+  CopyProperties(*visible, *copy,
                  {key::kSubject, key::kModifierId, key::kEdited, key::kEditorId, key::kEditor,
                   key::kEditorGroup});
   SetElementChangeTime(*copy, modified);
   if (copy->GetProperty(key::kFileCount).IsEmpty()) {
-    copy->SetProperty(key::kFileCount, CountFileIds(message));
+    copy->SetProperty(key::kFileCount, CountFileIds(*visible));
   }
 }
 

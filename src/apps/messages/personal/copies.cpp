@@ -7,6 +7,7 @@
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/personal/confirmation.h"
+#include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 
@@ -109,11 +110,26 @@ HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HVa
   return copy;
 }
 
-void MarkCopyDropped(HTarget& copy, HObject* message) {
-  SetFolderElementOut(copy, true);
-  RemoveUnconfirmedElement(copy);
+HTarget& FileReceivedCopy(HObject& message) {
+  const MessageAddress address = MessageAddress::OfMessage(message);
+  HTarget* frozen = FindOutCopyForUser(message, GetLoginId());
+  HObject& visible = frozen ? *frozen : message;
+  HTarget& copy =
+      NewCopy(address, message.GetProperty(key::kCreated), visible.GetProperty(key::kModified));
+  CopyProperties(visible, copy, {key::kSubject, key::kCreatorId, key::kCreator});
+  copy.SetProperty(key::kFileCount, CountFileIds(visible));
+  FileElementByFilters(copy);
+  AddToPersonalSenderIndex(copy);
+  return copy;
+}
+
+void MarkCopyDropped(HTarget* copy, HObject* message) {
+  if (!copy && message && IsStillWanted(message)) copy = &FileReceivedCopy(*message);
+  if (!copy) return;
+  SetFolderElementOut(*copy, true);
+  RemoveUnconfirmedElement(*copy);
   const HValue time = message ? RecordValue(*message, key::kDroppedTimes, GetLoginId()) : HValue();
-  if (!time.IsEmpty()) copy.SetProperty(key::kDroppedAt, time);
+  if (!time.IsEmpty()) copy->SetProperty(key::kDroppedAt, time);
 }
 
 void ReadmitCopy(HTarget& copy, HObject* message) {

@@ -66,8 +66,12 @@ bool IsStillWanted(HObject* message);
 // A new copy, in no folder yet, with the names of its message.
 HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HValue& modified);
 
-// He has been dropped from the message, which may be gone.
-void MarkCopyDropped(HTarget& copy, HObject* message);
+// A new received copy of the message as he may see it, in the folder that his filters choose.
+HTarget& FileReceivedCopy(HObject& message);
+
+// He has been dropped from the message, which may be gone. When this news has overtaken his copy he
+// gets it now: the message goes only once he has removed it.
+void MarkCopyDropped(HTarget* copy, HObject* message);
 // He is a receiver again: a copy in the trash comes back as unread, if it is still wanted.
 void ReadmitCopy(HTarget& copy, HObject* message);
 // Whether a change at that time must not reach the copy any more.

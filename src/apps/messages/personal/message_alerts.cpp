@@ -221,8 +221,8 @@ bool OnMessageReceiversChanged(const HInternalAlertData& alert, HProperties&) {
   const Delivery delivery(alert);
   if (!IsSameName(alert.event.View(), "out")) {
     if (delivery.TellsChange()) delivery.Readmit();
-  } else if (HTarget* copy = delivery.FindCopies().received) {
-    MarkCopyDropped(*copy, delivery.FindMessage());
+  } else if (delivery.NamesMessage()) {
+    MarkCopyDropped(delivery.FindCopies().received, delivery.FindMessage());
   }
   return true;
 }
