@@ -2,6 +2,7 @@
 
 import dataclasses
 import datetime
+import re
 import typing
 import unittest
 
@@ -57,6 +58,15 @@ def assign_task(phone):
     phone.submit("Save", Name=TITLE, Members=[Label("山田")])
 
 
+def write_report(phone):
+    phone.open("reports/start")
+    text = re.search(rb'<textarea name="(\d+)"', phone.submit("Begin").body)[1].decode()
+    phone.submit("PickReaders", {text: "本文"}, Subject=TITLE)
+    phone.submit("Save", SUID=[Label("山田")])
+    phone.submit("Next")
+    phone.submit("Save")
+
+
 def approve(phone):
     phone.submit("Approve")
 
@@ -76,6 +86,7 @@ NEWS = {
     "event": News(enter_event, way=("予定の更新情報",)),
     "phone memo": News(leave_memo, way=("あなた宛ての通知",)),
     "workflow": News(apply_for_travel, way=("あなた宛ての通知",), finish=approve),
+    "report": News(write_report, withdrawal=("削除", "Sure")),
     "task": News(assign_task, way=("産業展示会",), withdrawal=("削除", "Sure")),
 }
 
