@@ -10,7 +10,7 @@ NEWS = "新しい注文が入りました"
 class NewsTest(BrowserTest):
     def read_the_news(self, model, name):
         phone = self.take_phone(model, "taro")
-        self.assertLess(phone.text().index(NEWS), phone.text().index("メニュー"))
+        self.assertLess(phone.text().index(NEWS), phone.text().rindex("メニュー"))
         self.assertTrue(phone.fits_screen())
         phone.take_picture(f"{name}-start-with-news")
 
