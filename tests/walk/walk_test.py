@@ -148,6 +148,7 @@ class WalkTest(unittest.TestCase):
     def test_every_page_is_sound(self):
         self.assertNone(f"{name}: {fault}" for name, (_, faults) in self.walks.items() for fault in faults)
 
+    @unittest.skipIf(sites.IS_CHECKED, "one link of each kind need not lead everywhere; the normal build asks this")
     def test_every_page_is_reached(self):
         self.assertNone(sorted(list_pages() - {page_name(request) for request in self.requests}))
 

@@ -2,7 +2,7 @@
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/personal/confirmation.h"
 #include "post_office.h"
-#include "support/phone.h"
+#include "support/patience.h"
 
 namespace {
 
@@ -29,13 +29,12 @@ TEST(ManyProcesses, SendFollowReadAndConfirmAtOnce) {
       const MessageAddress& thread = threads[(index + round) % kRounds];
       const std::string which =
           "&mDBID=" + std::to_string(thread.database) + "&mDID=" + std::to_string(thread.id);
-      EXPECT_EQ(phone.Post("p=messages/write&r=Plexon&Send=1&Subject=note&UID=" + next).error, 0);
-      EXPECT_EQ(phone.Get("p=messages/view" + which).error, 0);
-      EXPECT_EQ(phone
-                    .Post(index % 2 ? "p=messages/view&r=Plexon&Confirm=1" + which
-                                    : "p=messages/follow&r=Plexon&Save=1&Data=yes" + which)
-                    .error,
-                0);
+      const std::string answer = index % 2 ? "p=messages/view&r=Plexon&Confirm=1"
+                                           : "p=messages/follow&r=Plexon&Save=1&Data=yes";
+      const std::string note = "p=messages/write&r=Plexon&Send=1&Subject=note&UID=" + next;
+      EXPECT_EQ(SendInCrowd(phone, "POST", note), 0);
+      EXPECT_EQ(SendInCrowd(phone, "GET", "p=messages/view" + which), 0);
+      EXPECT_EQ(SendInCrowd(phone, "POST", answer + which), 0);
     }
   }));
 

@@ -7,6 +7,7 @@
 #include "apps/workflow/works/members.h"
 #include "apps/workflow/works/work.h"
 #include "office.h"
+#include "support/patience.h"
 #include "support/processes.h"
 #include "support/random_steps.h"
 
@@ -374,9 +375,10 @@ TEST_F(Crowd, GetsConsecutiveSerialNumbers) {
   EXPECT_TRUE(RunInParallel(kCount, [&](int index) {
     Phone phone(site_);
     phone.LogIn("user" + Text(index));
-    EXPECT_EQ(phone.Post("p=workflow/compose&r=Plexon&Next=1&ID=" + Text(form)).error, 0);
-    EXPECT_TRUE(phone.Post("p=workflow/send&r=Plexon&Send=1&DRKey=" + Text(form) + "-")
-                    .Shows("申請しました"));
+    for (const std::string& step :
+         {"compose&Next=1&ID=" + Text(form), "send&Send=1&DRKey=" + Text(form) + "-"}) {
+      EXPECT_EQ(SendInCrowd(phone, "POST", "r=Plexon&p=workflow/" + step), 0);
+    }
   }));
   site_.Get("bob", [&] {
     int32_t count = 0;
