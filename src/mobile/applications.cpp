@@ -15,6 +15,8 @@
 #include "apps/users/user_list.h"
 #include "apps/workflow/workflow.h"
 #include "dbapp/schema/schema.h"
+#include "dbapp/search/search.h"
+#include "dbapp/values/values.h"
 
 namespace {
 
@@ -41,6 +43,8 @@ std::vector<Application> ListApplications() {
       {RegisterProjects, {"Project"}},
       {RegisterReports, {"Report"}},
       {RegisterLibrarySchema, {}},
+      {RegisterRecordValues, {}},
+      {RegisterRecordSearch, {"Library"}},
   };
 }
 

@@ -1,0 +1,5 @@
+#include "dbapp/search/search.h"
+
+void RegisterRecordSearch() {
+  // Stored classes and hooks.
+}

@@ -1,0 +1,5 @@
+#include "dbapp/values/values.h"
+
+void RegisterRecordValues() {
+  // Stored classes and hooks.
+}
