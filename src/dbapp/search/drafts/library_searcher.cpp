@@ -33,7 +33,9 @@ class LibraryVisit {
   bool was_open_;
 };
 
-HCollection& GetCatalogue() { return GetOrCreateChild<HContainerList>(GetDBStore(), kLibrariesKey); }
+HCollection& GetCatalogue() {
+  return GetOrCreateChild<HContainerList>(GetDBStore(), kLibrariesKey);
+}
 
 std::vector<uint32_t> ListLibrariesToSearch(const LibrarySearchRequest& request) {
   HDBFolder& folder = GetFolder(request.folder);
@@ -65,7 +67,8 @@ uint32_t HDBLibrarySearcher::Start(const LibrarySearchRequest& request) {
   const int32_t count_of_all = GetCatalogue().GetCount();
   const std::vector<uint32_t> libraries = ListLibrariesToSearch(request);
   const bool covers_all = request.with_subfolders && request.folder == GetRootFolder().GetOID();
-  TakeDraft(request.key).Restart(covers_all ? count_of_all : static_cast<int32_t>(libraries.size()));
+  TakeDraft(request.key)
+      .Restart(covers_all ? count_of_all : static_cast<int32_t>(libraries.size()));
   return Scan(request, libraries);
 }
 

@@ -1,0 +1,34 @@
+// Making the value of one field fit for a field of another type.
+#pragma once
+
+#include <memory>
+
+#include "foundation/values/value.h"
+
+class HDBField;
+
+// It has read all settings when it is made, and keeps neither field. Nothing is checked: a text
+// that is no number becomes 0.
+class HDBValueConverter {
+ public:
+  virtual ~HDBValueConverter() = default;
+
+  // An empty value stays as it is.
+  HValue Convert(const HValue& value) const {
+    return value.IsEmpty() ? value : ConvertFilled(value);
+  }
+
+ private:
+  virtual HValue ConvertFilled(const HValue& value) const = 0;
+};
+
+class HDBValueConverterFactory {
+ public:
+  HDBValueConverterFactory() = delete;
+
+  // For a String or Text field, numbers, dates, times and spans become text as the source's
+  // settings say. A String becomes a Number. The choices of a check box list go on lines of their
+  // own in a Text field, and into the target's order in another list. Any other pair keeps its
+  // values.
+  static std::unique_ptr<HDBValueConverter> CreateConverter(HDBField& source, HDBField& target);
+};
