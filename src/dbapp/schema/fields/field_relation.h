@@ -9,13 +9,17 @@ class HDBField;
 class HProperties;
 
 // Relates the records of a library to those of another that have the same key. Besides the keys
-// below it keeps "Name", "SearchLookup", "Fuzzy", "ShowLinkRL" and "ShowLinkFL".
+// below it keeps its "Name".
 class HDBFieldRelation : public HTarget {
  public:
   static constexpr char kClassName[] = "DBFieldRelation";
   static constexpr char kKeyField[] = "FID";
   static constexpr char kRelatedLibrary[] = "RDID";
   static constexpr char kRelatedKeyField[] = "RFID";
+  static constexpr char kSearches[] = "SearchLookup";  // its link leads to a search
+  static constexpr char kFuzzy[] = "Fuzzy";
+  static constexpr char kLinksInLists[] = "ShowLinkRL";
+  static constexpr char kLinksInForms[] = "ShowLinkFL";
   static constexpr char kLookupFields[] = "LookupFields";  // relation: the fields that it fills
 
   using HTarget::HTarget;
