@@ -1,0 +1,183 @@
+#include "dbapp/search/mail/record_value_text.h"
+
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/fields/field_relation.h"
+#include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/notices/notification_condition.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/text/date_text.h"
+#include "dbapp/schema/text/keywords.h"
+#include "dbapp/schema/text/number_text.h"
+#include "dbapp/schema/text/span_text.h"
+#include "dbapp/values/getters/value_getter.h"
+#include "dbapp/values/relations/lookup.h"
+#include "dbapp/values/viewers/linked_item.h"
+
+using enum HDBFieldType;
+
+namespace {
+
+constexpr char kCheckSettings[] = "設定を確認してください";
+
+// By HDBRelativeDate, and by HDBRelativeDateUnit.
+constexpr const char* kRelativeDates[] = {"今日", "昨日", "明日", "今週", "先週", "来週",
+                                          "今月", "先月", "来月", "今年", "昨年", "来年"};
+constexpr const char* kDistanceUnits[] = {"日後", "日前", "月後", "月前", "年後", "年前"};
+
+bool IsText(const HValue& value) { return value.GetType() == HValue::kString; }
+
+HString StringText(const HValue& value) { return value.GetString(); }
+
+HString NumberText(const HValue& value, HDBField& field) {
+  const HString number = DBFormatValueText(value, field.GetDecimals());
+  const HString unit = field.GetProperty("Unit").GetString();
+  return dbapp::HasFlag(field, "UnitPos") ? unit + number : number + unit;
+}
+
+HString CalcText(const HValue& value, HDBField& field) {
+  if (DBFormatValueText(value, field.GetDecimals()).IsEmpty()) return kCheckSettings;
+  return NumberText(value, field);
+}
+
+HString UrlText(const HValue& value, HDBField& field, HRecord& record) {
+  const HValue alias = GetHiddenFieldValue(record, field.GetOID());
+  if (alias.IsEmpty()) return value.GetString();
+  return HString::Formatted("%s\n%s", alias.GetString(), value.GetString());
+}
+
+HString BooleanText(const HValue& value) { return value.IsEmpty() ? "off" : "on"; }
+
+HString TimeText(const HValue& value, HDBField& field) {
+  const HTime time = value.GetTime();
+  return time.IsValid() ? DBFormatFieldTimeText(time, field) : HString();
+}
+
+HString TimeSpanText(const HValue& value, HDBField& field) {
+  return DBFormatFieldTimeSpanText(value.GetLong(), field);
+}
+
+HString DateSpanText(const HValue& value, HDBField& field) {
+  return DBFormatFieldDateSpanText(value.GetLong(), field);
+}
+
+// Older records hold the item's name in the place of its id.
+HString LinkedItemText(const HValue& value, HDBFieldType type) {
+  if (IsText(value)) return value.GetString();
+  const auto item = dbapp::FindLinkedItem(type, value.GetDWord());
+  return item ? item->label : HString();
+}
+
+HString AppAddressText(const HValue& value) { return LinkedItemText(value, kAppAddress); }
+HString AppFileText(const HValue& value) { return LinkedItemText(value, kAppFile); }
+
+HString CountButtonText(const HValue& value) {
+  const HString count = DBFormatValueText(value, 0);
+  return (count.IsEmpty() ? HString("0") : count) + "名";
+}
+
+HString EmptyValueText(HDBFieldType type) {
+  if (type == kCalc || type == kTimeCalc) return kCheckSettings;
+  return type == kCountButton ? CountButtonText({}) : HString();
+}
+
+}  // namespace
+
+HString HDBMailRecordValueGenerator::FormatFieldValue(HRecord& record, HDBField& field) const {
+  const HDBFieldType type = field.GetTypeCode();
+  if (type == kRelation) return RelationText(field, record);
+  if (type == kCurTimeCalc) return CurTimeCalcText(field, record);
+  const HValue value = record.GetValueAt(field.GetOID());
+  if (type == kURL && !value.IsEmpty()) return UrlText(value, field, record);
+  return FormatValue(value, field);
+}
+
+HString HDBMailRecordValueGenerator::FormatValue(const HValue& value, HDBField& field) const {
+  const HDBFieldType type = field.GetTypeCode();
+  if (value.IsEmpty()) return EmptyValueText(type);
+  switch (type) {
+    case kNumber:
+      return NumberText(value, field);
+    case kBoolean:
+      return BooleanText(value);
+    case kDate:
+      return DateText(value);
+    case kTime:
+      return TimeText(value, field);
+    case kDateTime:
+      return DateTimeText(value, field);
+    case kCalc:
+      return CalcText(value, field);
+    case kTimeSpan:
+      return TimeSpanText(value, field);
+    case kTimeCalc:
+      return TimeCalcText(value, field);
+    case kAppAddress:
+      return AppAddressText(value);
+    case kAppFile:
+      return AppFileText(value);
+    case kCountButton:
+      return CountButtonText(value);
+    case kRelation:
+    case kCurTimeCalc:
+    case kUnknown:
+      return {};
+    default:
+      return StringText(value);
+  }
+}
+
+HString HDBMailRecordValueGenerator::RelativeDateText(const HValue& value) const {
+  const auto code = static_cast<size_t>(GetRelativeDateCode(value.GetString()));
+  return code < std::size(kRelativeDates) ? kRelativeDates[code] : "";
+}
+
+HString HDBMailRecordValueGenerator::DateText(const HValue& value) const {
+  if (IsText(value)) return RelativeDateText(value);
+  const HDate date = value.GetDate();
+  return date.IsValid() ? DBFormatDateText(date) : HString();
+}
+
+HString HDBMailRecordValueGenerator::DateTimeText(const HValue& value, HDBField& field) const {
+  if (IsText(value)) return RelativeDateText(value);
+  const HDateTime moment = value.GetDateTime();
+  return moment.IsValid() ? DBFormatFieldDateTimeText(moment, field) : HString();
+}
+
+HString HDBMailRecordValueGenerator::TimeCalcText(const HValue& value, HDBField& field) const {
+  switch (GetTimeCalcValueKindOf(field)) {
+    case kDate:
+      return DateText(value);
+    case kTime:
+      return TimeText(value, field);
+    case kDateTime:
+      return DateTimeText(value, field);
+    case kTimeSpan:
+      return TimeSpanText(value, field);
+    case kDateSpan:
+      return DateSpanText(value, field);
+    default:
+      return {};
+  }
+}
+
+HString HDBMailRecordValueGenerator::CurTimeCalcText(HDBField& field, HRecord& record) const {
+  const HValue value = HDBFieldValueGetter(field).GetValue(&record);
+  return value.IsEmpty() ? HString(kCheckSettings) : TimeCalcText(value, field);
+}
+
+HString HDBMailRecordValueGenerator::RelationText(HDBField& field, HRecord& record) const {
+  HDBField* shown = dbapp::FindShownField(field);
+  if (!shown) return {};
+  HDBFieldRelation& relation = *field.GetLookupRelation();
+  HRecord* related = FindRelatedRecords(root_, relation, record);
+  if (!related) return {};
+  return HDBMailRecordValueGenerator(*relation.GetRelatedRoot()).FormatFieldValue(*related, *shown);
+}
+
+HString HDBNotificationMailRecordValueGenerator::RelativeDateText(const HValue& value) const {
+  if (GetRelativeDateCode(value.GetString()) != HDBRelativeDate::kDaySpan)
+    return HDBMailRecordValueGenerator::RelativeDateText(value);
+  const auto unit = static_cast<size_t>(GetDateUnitCode(condition_.GetDaySpanExpr()));
+  return HString::Formatted("%ld%s", condition_.GetDaySpanValue(), kDistanceUnits[unit]);
+}
