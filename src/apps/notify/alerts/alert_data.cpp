@@ -5,15 +5,11 @@
 
 #include "foundation/text/charset.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/text/one_line.h"
 #include "platform/file_system.h"
 #include "server/system.h"
 
 namespace {
-
-HString ToOneLine(HString text) {
-  for (const char* line_break : {"\r\n", "\r", "\n"}) text.Replace(line_break, " ");
-  return text;
-}
 
 HString ToText(int32_t number) { return HString::Formatted("%ld", number); }
 HString ToText(uint32_t id) { return HString::Formatted("%lu", id); }
