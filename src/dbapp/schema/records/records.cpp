@@ -8,6 +8,7 @@
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/stored.h"
+#include "dbapp/schema/user_table.h"
 #include "server/server.h"
 
 template class HDBBaseRowSet<HDWordItem>;
@@ -87,10 +88,8 @@ void SetRecordCreator(HTarget& root, HDBRecord& record, uint32_t user) {
 }
 
 void SetRecordCreatorByName(HTarget& root, HDBRecord& record, const HString& name) {
-  for (HListWalk users(AsCollection(GetUsersObject())); HObject* user = users.Next();) {
-    if (IsSameName(user->GetProperty("Name").GetString(), name)) {
-      return SetRecordCreator(root, record, user->GetOID());
-    }
+  if (const HTarget* user = HDBUserTable::FindUserByName(name)) {
+    return SetRecordCreator(root, record, user->GetOID());
   }
   ChangeCreator(root, record, 0, name);
 }

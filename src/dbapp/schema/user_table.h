@@ -1,0 +1,11 @@
+#pragma once
+
+#include "dbapp/schema/library.h"
+#include "system/system_logic.h"
+
+struct HDBUserTable {
+  // The first user of that "Name", ASCII case aside, or null.
+  static HTarget* FindUserByName(const HString& name) {
+    return dbapp::FindUser(HSystemLogic::FindUserIdByName(name));
+  }
+};
