@@ -1,5 +1,10 @@
 #include "dbapp/search/search.h"
 
+#include "dbapp/search/logs/log_writers.h"
+#include "dbapp/search/mail/notify_headers.h"
+#include "system/system_hooks.h"
+
 void RegisterRecordSearch() {
-  // Stored classes and hooks.
+  dbapp::RegisterLibraryLogs();
+  GetSystemHooks().set_up_installation.push_back(dbapp::EnsureNotifyPhrase);
 }

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "foundation/text/charset.h"
-#include "foundation/text/text_functions.h"
 #include "foundation/text/one_line.h"
+#include "foundation/text/text_functions.h"
 #include "platform/file_system.h"
 #include "server/system.h"
 

@@ -17,8 +17,8 @@
 #include "dbapp/search/mail/placeholders.h"
 #include "dbapp/values/record_events.h"
 #include "foundation/request_context.h"
-#include "foundation/text/text_checks.h"
 #include "foundation/text/one_line.h"
+#include "foundation/text/text_checks.h"
 #include "server/system.h"
 
 using namespace dbapp;
@@ -89,7 +89,8 @@ void HDBLibraryLogWriter::Write() const {
   HTarget* user = GetCurrentLoginUser();
   const HString line = Join({
       Quote(HString::Formatted("%04ld/%02ld/%02ld", now.date.year, now.date.month, now.date.day)),
-      Quote(HString::Formatted("%02ld:%02ld:%02ld", now.time.hour, now.time.minute, now.time.second)),
+      Quote(
+          HString::Formatted("%02ld:%02ld:%02ld", now.time.hour, now.time.minute, now.time.second)),
       Quote(GetRequestContext().GetRemoteAddress()),
       Quote(user ? HString::Formatted("%lu", user->GetOID()) : HString()),
       Quote(user ? GetName(*user) : HString()),
@@ -156,7 +157,8 @@ HString HDBLibraryLogWriter::CommentNumberText(int32_t number) {
 HString HDBLibraryLogWriter::FieldValuesText(uint32_t record) const {
   HTarget& root = GetRoot();
   HDBLibraryLogConf* settings = GetLibraryLogConfOf(root);
-  return settings ? FillPlaceholders(settings->GetProperty("Extend").GetString(), root, record) : HString();
+  return settings ? FillPlaceholders(settings->GetProperty("Extend").GetString(), root, record)
+                  : HString();
 }
 
 HString FoundRecordsLogWriter::SearchText() const {

@@ -176,11 +176,13 @@ class HDBReLookupLogWriter : public dbapp::FoundRecordsLogWriter {
 class HDBAddRecordCommentLogWriter : public dbapp::CommentLogWriter {
  public:
   HDBAddRecordCommentLogWriter(uint32_t library, uint32_t record, int32_t number)
-      : CommentLogWriter(library, {"レコードコメント書き込み", "AddRecordComment"}, record, number) {}
+      : CommentLogWriter(library, {"レコードコメント書き込み", "AddRecordComment"}, record,
+                         number) {}
 };
 
 class HDBDeleteRecordCommentLogWriter : public dbapp::CommentLogWriter {
  public:
   HDBDeleteRecordCommentLogWriter(uint32_t library, uint32_t record, int32_t number)
-      : CommentLogWriter(library, {"レコードコメント削除", "DeleteRecordComment"}, record, number) {}
+      : CommentLogWriter(library, {"レコードコメント削除", "DeleteRecordComment"}, record, number) {
+  }
 };
