@@ -56,11 +56,13 @@ inline constexpr int32_t kErrorEndYearBeforeStart = 13953;
 inline constexpr int32_t kErrorCommaInOption = 13988;
 
 // Records:
+inline constexpr int32_t kErrorInvalidNumber = 13715;
 inline constexpr int32_t kErrorExtensionNotAllowed = 13716;
 inline constexpr int32_t kErrorLockedByAnother = 13720;
 inline constexpr int32_t kErrorLockNotHeld = 13721;
 inline constexpr int32_t kErrorOutOfRecordNumbers = 13727;
 inline constexpr int32_t kErrorOutOfRunningNumbers = 13728;
+inline constexpr int32_t kErrorInvalidLink = 13729;  // to a company or a shared file
 inline constexpr int32_t kErrorInvalidSpan = 13911;
 inline constexpr int32_t kErrorExistingDuplicates = 13951;
 inline constexpr int32_t kErrorDuplicateValue = 13952;  // the argument "DuplicateField" names it
@@ -85,6 +87,7 @@ inline constexpr int32_t kErrorGraphCrossType = 13993;
 
 // Comments and notices:
 inline constexpr int32_t kErrorMayNotComment = 13736;
+inline constexpr int32_t kErrorNotOwnComment = 13738;
 inline constexpr int32_t kErrorCommentsOff = 13739;
 inline constexpr int32_t kErrorTooManyRecipients = 13894;
 inline constexpr int32_t kErrorNoMailSubject = 13897;

@@ -69,7 +69,7 @@ HDWordRelation& BuildCommentNumbers(HTarget& record, HDBRecordComments& comments
 bool SetSimpleReply(uint32_t library, uint32_t record, uint32_t key, const HString& kind,
                     ReplyAction action) {
   HTarget& root = GetLibraryRoot(library);
-  auto& settings = GetOrCreateChild<HTarget>(root, "RecordCommentConfig");
+  auto& settings = GetOrCreateChild<HTarget>(root, kCommentSettingsKey);
   if (!IsRecordCommentEnabled(root)) throw HQXException(kErrorCommentsOff);
   if (!IsPartWritable(settings)) throw HQXException(kErrorMayNotComment);
   CheckSimpleReply(settings, kind);

@@ -12,25 +12,23 @@ using namespace dbapp;
 
 namespace {
 
-constexpr char kFileName[] = "FileName";
-constexpr char kSize[] = "Size";
-constexpr char kOrientation[] = "ExifOrientation";
-
 HString GetListKey(uint32_t field) { return HString::Formatted("FileItems_%lu", field); }
 
 HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
-HString GetItemPath(HDBRecord& record, uint32_t field, HObject& item) {
+}  // namespace
+
+HString dbapp::GetFileItemPath(HDBRecord& record, uint32_t field, HObject& item) {
   return BuildRecordFilePath(GetLibraryIdOf(record), record.GetNumber(), field, item.GetOID());
 }
 
-HTarget& AddItem(HDBRecord& record, uint32_t field, const HValue& name) {
+HTarget& dbapp::AddFileItem(HDBRecord& record, uint32_t field, const HValue& name) {
   auto& item = AddMember<HTarget>(GetOrCreateRecordFileItems(record, field));
-  item.SetProperty(kFileName, name.GetString());
+  item.SetProperty(kFileItemName, name.GetString());
   return item;
 }
 
-}  // namespace
+bool dbapp::IsBatchEntry() { return HCGIArgs::GetInstance().GetValue("BatchEntry").GetLong() != 0; }
 
 HContainerList* GetRecordFileItems(HObject& record, uint32_t field) {
   return FindChild<HContainerList>(record, GetListKey(field).GetText());
@@ -51,7 +49,7 @@ HString BuildRecordFilePath(uint32_t library, uint32_t record, uint32_t field, u
 }
 
 void SaveUploadedRecordFile(HFileItem& upload, const HString& path) {
-  if (HCGIArgs::GetInstance().GetValue("BatchEntry").GetLong() != 0) {
+  if (IsBatchEntry()) {
     GetFileSteps().AddCopy(upload.file.GetTempPath(), path);
   } else {
     GetFileSteps().AddNew(&upload.file, path);
@@ -60,14 +58,14 @@ void SaveUploadedRecordFile(HFileItem& upload, const HString& path) {
 
 void CopyRecordFiles(HDBRecord& target, HDBRecord& source, uint32_t field) {
   for (HObject* item : ListMembers<HObject>(GetRecordFileItems(source, field))) {
-    HTarget& copy = AddItem(target, field, item->GetProperty(kFileName));
-    const HString path = GetItemPath(source, field, *item);
+    HTarget& copy = AddFileItem(target, field, item->GetProperty(kFileItemName));
+    const HString path = GetFileItemPath(source, field, *item);
     if (!IsFile(path) && !GetFileSteps().Contains(path)) continue;
-    GetFileSteps().AddCopy(path, GetItemPath(target, field, copy));
-    copy.SetProperty(kSize, item->GetProperty(kSize));
-    const HValue noted = item->GetProperty(kOrientation);
+    GetFileSteps().AddCopy(path, GetFileItemPath(target, field, copy));
+    copy.SetProperty(kFileItemSize, item->GetProperty(kFileItemSize));
+    const HValue noted = item->GetProperty(kFileItemOrientation);
     const int32_t orientation = noted.IsEmpty() ? GetJpegExifOrientation(path) : noted.GetLong();
-    if (orientation != 0) copy.SetProperty(kOrientation, orientation);
+    if (orientation != 0) copy.SetProperty(kFileItemOrientation, orientation);
   }
 }
 
@@ -75,7 +73,7 @@ void RemoveRecordFiles(HDBRecord& record, uint32_t field) {
   HContainerList* items = GetRecordFileItems(record, field);
   if (!items) return;
   for (HObject* item : ListMembers<HObject>(items)) {
-    GetFileSteps().AddRemove(GetItemPath(record, field, *item));
+    GetFileSteps().AddRemove(GetFileItemPath(record, field, *item));
   }
   items->RemoveAll();
 }
@@ -85,12 +83,12 @@ void ImportLegacyRecordFiles(uint32_t library, std::span<const uint32_t> fields,
   for (const uint32_t field : fields) {
     const HValue name = record.GetValueAt(field);
     if (name.IsEmpty() || HasRecordFiles(record, field)) continue;
-    HTarget& item = AddItem(record, field, name);
+    HTarget& item = AddFileItem(record, field, name);
     const HString older = HString::Formatted("%s/%lu/%lu", GetLibraryFileDirectory(library), field,
                                              record.GetNumber());
     const int64_t size = GetFileSizeUtf8(older);
     if (size < 0) continue;
-    item.SetPropertyDWord(kSize, static_cast<uint32_t>(size));
+    item.SetPropertyDWord(kFileItemSize, static_cast<uint32_t>(size));
     GetFileSteps().AddMove(older,
                            BuildRecordFilePath(library, record.GetNumber(), field, item.GetOID()));
   }

@@ -11,7 +11,25 @@
 class HContainerList;
 class HDBRecord;
 class HObject;
+class HTarget;
+class HValue;
 struct HFileItem;
+
+namespace dbapp {
+
+// Of an item. Draft files have the same keys.
+inline constexpr char kFileItemName[] = "FileName";
+inline constexpr char kFileItemSize[] = "Size";
+inline constexpr char kFileItemOrientation[] = "ExifOrientation";
+
+// Appends an item whose file the caller puts in place, and tells where that is.
+HTarget& AddFileItem(HDBRecord& record, uint32_t field, const HValue& name);
+HString GetFileItemPath(HDBRecord& record, uint32_t field, HObject& item);
+
+// Whether the request's argument "BatchEntry" asks to keep its files for further records.
+bool IsBatchEntry();
+
+}  // namespace dbapp
 
 // Null for a record that never had a file in that field.
 HContainerList* GetRecordFileItems(HObject& record, uint32_t field);

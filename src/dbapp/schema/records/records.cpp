@@ -100,8 +100,8 @@ void SetLibraryRecordCreator(uint32_t library, uint32_t number, uint32_t user) {
 }
 
 bool IsRecordCommentEnabled(HTarget& root) {
-  HObject* settings = root.GetObject("RecordCommentConfig");
-  return settings && HasFlag(*settings, "IsValid");
+  HObject* settings = root.GetObject(kCommentSettingsKey);
+  return settings && HasFlag(*settings, kCommentsAreOn);
 }
 
 HTarget* FindRecordComment(HTarget& root, uint32_t number, uint32_t key) {

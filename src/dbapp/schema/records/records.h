@@ -47,6 +47,9 @@ namespace dbapp {
 
 // Of the root: the highest record number given out so far.
 inline constexpr char kLastNumberKey[] = "LastNumber";
+// A child of the root, and its switch.
+inline constexpr char kCommentSettingsKey[] = "RecordCommentConfig";
+inline constexpr char kCommentsAreOn[] = "IsValid";
 // For records and for running numbers.
 inline constexpr int32_t kHighestNumber = 999'999'999;
 

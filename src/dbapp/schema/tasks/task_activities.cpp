@@ -37,7 +37,7 @@ void AddTaskActivity(uint32_t library, uint32_t number, const TaskActivity& told
   SetDBUserStamp(activity, "UID", "Creator");
   activity.SetPropertyString("Type", told.type);
   Relate(record, kOfRecord, kRecord, activity);
-  if (IsSameName(told.type, "Task")) {
+  if (IsSameName(told.type, kStepActivity)) {
     activity.SetPropertyString("PrevUser", told.previous_worker);
     activity.SetPropertyString("PrevStatus", told.previous_status);
     activity.SetPropertyString("CurrUser", told.worker);

@@ -11,8 +11,13 @@
 #include "objectdb/search/library_row_set.h"
 #include "objectdb/trees/number_maps.h"
 
+namespace dbapp {
+// The types: worker or status have changed, or there is only a comment.
+inline constexpr char kStepActivity[] = "Task";
+inline constexpr char kCommentActivity[] = "Comment";
+}  // namespace dbapp
+
 struct TaskActivity {
-  // "Task" when worker or status have changed, else "Comment".
   HString type;
   // The object id of the comment that came with it, or 0.
   uint32_t comment = 0;

@@ -15,6 +15,11 @@ HDBField* dbapp::FindTaskField(HTarget& task_root, const char* name) {
   return dynamic_cast<HDBField*>(task_root.GetRelation(name));
 }
 
+HCollection& dbapp::GetRelatedList(HTarget& owner, const char* name, const char* peer_name) {
+  return Require(AsCollection(
+      GetOrCreateRelation(&owner, name, kManyToMany, peer_name, HRelationList::kClassName)));
+}
+
 HTarget& GetTaskRoot(HTarget& root) { return Require(FindTaskRoot(root)); }
 
 HDBField& GetTaskWorkerField(HTarget& task_root) {
@@ -47,8 +52,7 @@ HTarget* FindTaskStatus(HUniqueStringMap& statuses, const HValue& name) {
 }
 
 HCollection& GetStatusInputFields(HTarget& status) {
-  return Require(AsCollection(GetOrCreateRelation(&status, kInputFields, kManyToMany,
-                                                  "TaskStatuses", HRelationList::kClassName)));
+  return GetRelatedList(status, kInputFields, "TaskStatuses");
 }
 
 HDWordMap& GetTaskUsers(HTarget& task_root) {

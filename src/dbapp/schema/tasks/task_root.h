@@ -40,6 +40,10 @@ HTarget* FindTaskRoot(HTarget& root);
 // The field that is linked under one of the names above, or null.
 HDBField* FindTaskField(HTarget& task_root, const char* name);
 
+// One side of a relation of many to many, made when it is missing. An object can only join it once
+// it has the other side.
+HCollection& GetRelatedList(HTarget& owner, const char* name, const char* peer_name);
+
 }  // namespace dbapp
 
 // What is answered by reference raises HServerException 501 when it is missing.

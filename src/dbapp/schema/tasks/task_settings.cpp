@@ -35,11 +35,6 @@ struct WorkerLinks {
 constexpr WorkerLinks kOpenLinks = {kLibrariesKey, "Workers"};
 constexpr WorkerLinks kFinishedLinks = {"FinishDatabases", "FinishWorkers"};
 
-HCollection& GetRelatedList(HTarget& owner, const char* name, const char* peer_name) {
-  return Require(AsCollection(
-      GetOrCreateRelation(&owner, name, kManyToMany, peer_name, HRelationList::kClassName)));
-}
-
 void LinkTaskField(HTarget& root, const char* name, uint32_t id, HDBFieldType type) {
   if (id == 0) return;
   HDBField& field = GetField(root, id);

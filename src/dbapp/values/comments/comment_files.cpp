@@ -1,0 +1,56 @@
+#include "dbapp/values/comments/comment_files.h"
+
+#include <vector>
+
+#include "apps/comments/attach_files.h"
+#include "dbapp/schema/records/attachments.h"
+#include "foundation/files/image_file.h"
+#include "objectdb/model/target.h"
+#include "server/arguments.h"
+#include "server/uploads.h"
+#include "system/personal_logic.h"
+
+namespace {
+
+constexpr char kFile[] = "File";
+
+AttachFileArea GetArea(uint32_t library) {
+  return AttachFileArea(HString::Formatted("DB/%lu/Comment", library));
+}
+
+std::vector<uint32_t> ListDraftFiles() {
+  HDWordArray ids;
+  CollectArgIDs(kFile, HCGIArgs::GetInstance(), ids);
+  return {ids.begin(), ids.end()};
+}
+
+void AttachUpload(uint32_t library, HObject& comment, HFileItem& upload) {
+  HPersonalLogic::CheckAttachedFileSize(upload.GetSize());
+  HTarget& entry =
+      AddAttachFileEntry(comment, upload.GetFileName(), static_cast<int32_t>(upload.GetSize()),
+                         GetJpegExifOrientation(upload.file.GetTempPath()));
+  SaveUploadedRecordFile(upload, CommentAttachmentPath(library, entry.GetOID()));
+}
+
+}  // namespace
+
+HString CommentAttachmentPath(uint32_t library, uint32_t entry) {
+  return GetArea(library).GetPath(entry);
+}
+
+void AttachCommentFiles(uint32_t library, HObject& comment) {
+  if (const std::vector<uint32_t> drafts = ListDraftFiles(); !drafts.empty()) {
+    const DraftUse use = dbapp::IsBatchEntry() ? DraftUse::kCopy : DraftUse::kMoveAndForget;
+    AttachDraftFilesTo(comment, drafts, GetArea(library), use);
+  } else if (HFileItem* upload = HMultiPart::GetInstance().Find(kFile)) {
+    AttachUpload(library, comment, *upload);
+  }
+}
+
+void RemoveCommentFiles(uint32_t library, HObject& comment) {
+  RemoveAttachFiles(comment, GetArea(library));
+}
+
+bool dbapp::HasRequestCommentFiles() {
+  return HMultiPart::GetInstance().Find(kFile) || !ListDraftFiles().empty();
+}

@@ -1,0 +1,42 @@
+#include "dbapp/values/editing/calculated_editors.h"
+
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/fields/calculator.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/fields/numbering.h"
+#include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/stored.h"
+
+using namespace dbapp;
+
+void HDBRecordCalcValueEditor::AddValue(HDBRecord& record, FieldPart) {
+  RecalculateValue(record);
+  AddToIndex(record);
+}
+
+bool HDBRecordCalcValueEditor::EditValue(HDBRecord& record, FieldPart, FieldValueMap& before) {
+  KeepOldValue(record);
+  RecalculateValue(record);
+  return FinishEdit(record, before);
+}
+
+void HDBRecordNumberCalcValueEditor::RecalculateValue(HDBRecord& record) {
+  HDBCalculator* formula = GetFieldCalculator(GetField());
+  if (!formula) throw HQXException(kErrorSumFieldsMissing);
+  SetValue(record, formula->Calculate(Require(GetLibraryRootOf(record)), record, GetFieldId()));
+}
+
+void HDBRecordTimeCalcValueEditor::RecalculateValue(HDBRecord& record) {
+  HDBTimeCalculator* formula = GetFieldTimeCalculator(GetField());
+  if (!formula) throw HQXException(kErrorSumFieldsMissing);
+  if (GetField().GetTypeCode() == HDBFieldType::kCurTimeCalc) return;
+  HTarget& root = Require(GetLibraryRootOf(record));
+  SetValue(record, formula->CalculateValue(root, record, GetFieldId()));
+}
+
+void HDBRecordNumberingValueEditor::AddValue(HDBRecord& record, FieldPart) {
+  AssignRecordNumber(record, GetField(), Renumbering::kNewNumbers);
+  AddToIndex(record);
+}

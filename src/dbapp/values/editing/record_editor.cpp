@@ -1,0 +1,171 @@
+#include "dbapp/values/editing/record_editor.h"
+
+#include <algorithm>
+
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/forms/form_view.h"
+#include "dbapp/schema/indexes/creator_index.h"
+#include "dbapp/schema/indexes/field_value_map.h"
+#include "dbapp/schema/indexes/sort_definitions.h"
+#include "dbapp/schema/indexes/time_indexes.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/reactions/record_comments.h"
+#include "dbapp/schema/records/record_removal.h"
+#include "dbapp/schema/records/records.h"
+#include "dbapp/schema/tasks/task_root.h"
+#include "dbapp/values/comments/comment_editor.h"
+#include "dbapp/values/comments/comment_files.h"
+
+using namespace dbapp;
+
+namespace {
+
+FieldPart GetPart(HDBField& field, HDBFormView* form_view) {
+  return !form_view || form_view->HasField(field) ? FieldPart::kTakesPart : FieldPart::kLeftOut;
+}
+
+FieldPart GetPart(HDBField& field, const std::vector<uint32_t>& ids) {
+  return std::ranges::count(ids, field.GetOID()) > 0 ? FieldPart::kTakesPart : FieldPart::kLeftOut;
+}
+
+}  // namespace
+
+uint32_t HDBRecordEditor::AddRecord(const HString& comment) { return Add(nullptr, comment); }
+
+uint32_t HDBRecordEditor::AddRecordFrom(uint32_t source, const HString& comment) {
+  return Add(FindLibraryRecord(GetRoot(), source), comment);
+}
+
+void HDBRecordEditor::EditRecord(uint32_t number, const RecordEdit& edit) {
+  HDBRecord& record = GetRecord(GetRoot(), number);
+  record.CheckEditLock(GetSessionId());
+  const TaskValues task = SaveTaskValues(library_, record);
+  SetDBTimeStamp(GetRoot());
+  const std::vector<uint32_t> changed_fields = EditValues(record, edit);
+  record.ReleaseEditLock(GetSessionId());
+
+  const bool is_assigned = RecordTaskChange(library_, number, edit.handler, edit.comment, &task);
+  NotifyEdited({.library = library_,
+                .record = number,
+                .changed_fields = changed_fields,
+                .is_worker_assigned = is_assigned,
+                .comment = edit.comment});
+  LogEdit(number);
+}
+
+void HDBRecordEditor::EditRecordWithComment(uint32_t number, const HString& comment) {
+  EditRecord(number, {.comment = AddCommentOfChange(library_, number, comment)});
+}
+
+void HDBRecordEditor::DeleteRecord(uint32_t number) {
+  HTarget& root = GetRoot();
+  HDBRecord& record = GetRecord(root, number);
+  if (record.IsEditLocked() && !record.IsLockedBy(GetSessionId())) {
+    throw HQXException(kErrorLockedByAnother);
+  }
+  const RecordDeletion deletion = {
+      .library = library_,
+      .record = number,
+      .creator = record.GetCreatorId(),
+      .creator_name = record.GetProperty(HDBRecord::kCreatorName).GetString(),
+      .creation_time = record.GetProperty(HDBRecord::kCreationTime),
+      .worker = FindTaskWorkerId(root, record)};
+
+  for (HObject* comment : ListMembers<HObject>(GetRecordComments(record))) {
+    RemoveCommentFiles(library_, *comment);
+  }
+  RemoveRecord(root, record);
+  SetDBTimeStamp(root);
+  NotifyDeleted(deletion);
+  LogDelete(number);
+}
+
+void HDBRecordEditor::NotifyAdded(const RecordChange& change) {
+  RecordNotifier::Get().OnAdded(change);
+}
+
+void HDBRecordEditor::NotifyEdited(const RecordChange& change) {
+  RecordNotifier::Get().OnEdited(change);
+}
+
+void HDBRecordEditor::NotifyDeleted(const RecordDeletion& deletion) {
+  RecordNotifier::Get().OnDeleted(deletion);
+}
+
+void HDBRecordEditor::LogAdd(uint32_t number) {
+  RecordLog::Get().OnAdded(library_, number, GetFormViewId());
+}
+
+void HDBRecordEditor::LogEdit(uint32_t number) {
+  RecordLog::Get().OnEdited(library_, number, GetFormViewId());
+}
+
+void HDBRecordEditor::LogDelete(uint32_t number) { RecordLog::Get().OnDeleted(library_, number); }
+
+void HDBRecordEditor::SetCreator(HDBRecord& record) {
+  SetDBUserStamp(record, HDBRecord::kCreatorId, HDBRecord::kCreatorName);
+  StampNewRecord(record);
+}
+
+void HDBRecordEditor::SetModifier(HDBRecord& record) { TouchRecordModified(GetRoot(), record); }
+
+void HDBRecordEditor::StampNewRecord(HDBRecord& record) {
+  HTarget& root = GetRoot();
+  SetDBTimeStamp(record, HDBRecord::kCreationTime);
+  AddToCreatorRecords(root, record);
+  if (HasCreateTimeIndex(root)) UpdateCreateTimeIndex(root, record, kNewEntry);
+  SetModifier(record);
+}
+
+HTarget& HDBRecordEditor::GetRoot() const { return GetLibraryRoot(library_); }
+
+uint32_t HDBRecordEditor::Add(HDBRecord* source, const HString& comment_text) {
+  HTarget& root = GetRoot();
+  SetDBTimeStamp(root);
+  HDBRecord& record = AddLibraryRecord(root);
+  SetCreator(record);
+  HDBFormView* form_view = GetFormView();
+  for (HDBField* field : ListFields(root)) {
+    HDBRecordValueEditor& editor = CreateValueEditor(*field);
+    if (source) {
+      editor.AddValueFrom(record, *source, GetPart(*field, form_view));
+    } else {
+      editor.AddValue(record, GetPart(*field, form_view));
+    }
+    if (ChecksDuplicates()) field->CheckNotDuplicate(record);
+  }
+  // Before the comment, which moves the record within these indexes.
+  UpdateCompositeIndexes(root, record, nullptr);
+
+  const uint32_t number = record.GetNumber();
+  const uint32_t comment = AddCommentOfChange(library_, number, comment_text);
+  NotifyAdded({.library = library_,
+               .record = number,
+               .is_worker_assigned = RecordTaskAdded(library_, number, comment),
+               .comment = comment});
+  LogAdd(number);
+  return number;
+}
+
+std::vector<uint32_t> HDBRecordEditor::EditValues(HDBRecord& record, const RecordEdit& edit) {
+  HTarget& root = GetRoot();
+  FieldValueMap before(record);
+  SetModifier(record);
+  HDBFormView* form_view = GetFormView();
+  std::vector<uint32_t> changed;
+  for (HDBField* field : ListFields(root)) {
+    const FieldPart part = edit.fields ? GetPart(*field, *edit.fields) : GetPart(*field, form_view);
+    if (CreateValueEditor(*field).EditValue(record, part, before)) {
+      changed.push_back(field->GetOID());
+    }
+    if (ChecksDuplicates()) field->CheckNotDuplicate(record);
+  }
+  before.ApplyToCompositeIndexes(root, record);
+  return changed;
+}
+
+uint32_t HDBRecordEditor::GetFormViewId() {
+  HDBFormView* form_view = GetFormView();
+  return form_view ? form_view->GetOID() : 0;
+}

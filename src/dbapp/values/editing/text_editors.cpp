@@ -1,0 +1,106 @@
+#include "dbapp/values/editing/text_editors.h"
+
+#include "dbapp/schema/errors.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/text/value_text.h"
+#include "foundation/exception.h"
+#include "system/system_logic.h"
+
+using namespace dbapp;
+
+namespace {
+
+constexpr char kDefault[] = "Default";
+
+HTarget* FindDefaultUser(HDBField& field) {
+  if (!IsNewerThanConnectTime(&field)) return nullptr;
+  const HValue setting = field.GetProperty(kDefault);
+  if (!IsSameName(setting.GetString(), "login")) return FindUser(setting.GetDWord());
+  HTarget* visitor = FindUser(GetVisitorId());
+  return visitor && FieldUsersContain(field, *visitor) ? visitor : nullptr;
+}
+
+}  // namespace
+
+void HDBRecordStringValueEditor::ApplyOnEdit(HDBRecord& record) {
+  // A phone sends a formatted text back without its markup, also when nobody has touched it.
+  HDBField& field = GetField();
+  const bool is_untouched =
+      field.GetTypeCode() == HDBFieldType::kText && !IsRichTextRequest() &&
+      !GetOldValue().IsEmpty() &&
+      DBCompareFieldValues(GetOldValue(), field, GetRequestValue().GetString(), field) == 0;
+  if (!is_untouched) ApplyRequestValue(record);
+}
+
+void HDBRecordStringValueEditor::ApplyRequestValue(HDBRecord& record) {
+  const HString text = GetRequestValue().GetString();
+  if (text.IsEmpty()) CheckNotNecessary();
+  if (GetField().GetTypeCode() == HDBFieldType::kText && IsRichTextRequest()) {
+    SetHiddenFieldValue(record, GetFieldId(), GetRequestHtml());
+  } else {
+    RemoveHiddenFieldValue(record, GetFieldId());
+  }
+  SetValue(record, text);
+}
+
+void HDBRecordStringValueEditor::SetDefaultValue(HDBRecord& record) {
+  SetValue(record, GetField().GetProperty(kDefault).GetString());
+}
+
+void HDBRecordImageValueEditor::ApplyRequestValue(HDBRecord& record) {
+  const HString address = GetRequestValue().GetString();
+  if (!address.IsEmpty()) GetField().CheckExtension(address);
+  HDBRecordStringValueEditor::ApplyRequestValue(record);
+}
+
+void HDBRecordUserValueEditor::SetDefaultValue(HDBRecord& record) {
+  if (HTarget* user = FindDefaultUser(GetField())) {
+    SetValue(record, user->GetProperty("Name").GetString());
+  }
+}
+
+void HDBRecordURLValueEditor::ApplyRequestValue(HDBRecord& record) {
+  if (!HSystemLogic::IsAllowedURLScheme(GetRequestValue().GetString(), /*use_extra_list=*/true)) {
+    throw HQXException(kErrorSchemeNotAllowed);
+  }
+  HDBRecordStringValueEditor::ApplyRequestValue(record);
+  SetAlias(record, GetRequestAlias());
+}
+
+void HDBRecordURLValueEditor::CopyValueFrom(HDBRecord& record, HDBRecord& source) {
+  HDBRecordStringValueEditor::CopyValueFrom(record, source);
+  SetAlias(record, GetAlias(source));
+}
+
+void HDBRecordURLValueEditor::SetDefaultValue(HDBRecord& record) {
+  HDBRecordStringValueEditor::SetDefaultValue(record);
+  if (HasAliases()) SetAlias(record, GetField().GetProperty("DefaultAlias").GetString());
+}
+
+void HDBRecordURLValueEditor::KeepOldValue(HDBRecord& record) {
+  HDBRecordStringValueEditor::KeepOldValue(record);
+  kept_alias_ = GetAlias(record);
+}
+
+bool HDBRecordURLValueEditor::IsChanged(HDBRecord& record) {
+  return HDBRecordStringValueEditor::IsChanged(record) ||
+         !IsSameName(GetKeptAlias(), GetAlias(record));
+}
+
+bool HDBRecordURLValueEditor::HasAliases() const {
+  return !GetField().GetProperty("Alias").IsEmpty();
+}
+
+HString HDBRecordURLValueEditor::GetAlias(HDBRecord& record) const {
+  return HasAliases() ? GetHiddenFieldValue(record, GetFieldId()).GetString() : HString();
+}
+
+void HDBRecordURLValueEditor::SetAlias(HDBRecord& record, const HString& alias) const {
+  if (alias.IsEmpty()) {
+    RemoveHiddenFieldValue(record, GetFieldId());
+  } else {
+    SetHiddenFieldValue(record, GetFieldId(), alias);
+  }
+}

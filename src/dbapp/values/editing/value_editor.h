@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/values/value.h"
+
+class FieldValueMap;
+class HDBField;
+class HDBRecord;
+
+// Whether a change is about the field, or leaves it out.
+enum class FieldPart { kLeftOut, kTakesPart };
+
+// Gives one field of one record its value, and keeps the field's index in step. A subclass tells
+// which input its type accepts and what its default is. A field takes input only when it takes part
+// in the change and the visitor may write it.
+class HDBRecordValueEditor {
+ public:
+  explicit HDBRecordValueEditor(HDBField& field) : field_(field) {}
+  virtual ~HDBRecordValueEditor() = default;
+
+  // The first value of a new record: the input, else the default.
+  virtual void AddValue(HDBRecord& record, FieldPart part);
+  // The input, else the value stays. True when it has changed in a way that the user can see;
+  // `before` learns of every change.
+  virtual bool EditValue(HDBRecord& record, FieldPart part, FieldValueMap& before);
+  // The first value of a record that is made from another: the input, else the source's value, or
+  // the default where the field is marked "NotReuse".
+  virtual void AddValueFrom(HDBRecord& record, HDBRecord& source, FieldPart part);
+  // Before the record is deleted.
+  virtual void RemoveFromIndex(HDBRecord& record);
+
+  HDBField& GetField() const { return field_; }
+  uint32_t GetFieldId() const;
+
+ protected:
+  // How the three changes take their input. Unless a type says otherwise they do it alike.
+  virtual void ApplyOnAdd(HDBRecord& record) { ApplyRequestValue(record); }
+  virtual void ApplyOnEdit(HDBRecord& record) { ApplyRequestValue(record); }
+  virtual void ApplyOnAddFrom(HDBRecord& record, HDBRecord&) { ApplyRequestValue(record); }
+  // Checks the input, and sets or removes the value.
+  virtual void ApplyRequestValue(HDBRecord& record) = 0;
+  virtual void CopyValueFrom(HDBRecord& record, HDBRecord& source);
+  virtual void SetDefaultValue(HDBRecord& record) = 0;
+
+  virtual void KeepOldValue(HDBRecord& record) { old_value_ = GetValue(record); }
+  const HValue& GetOldValue() const { return old_value_; }
+  // Whether the value differs from the kept one: as the field shows it, and in any decimal.
+  virtual bool IsChanged(HDBRecord& record);
+  bool IsChangedNumber(HDBRecord& record);
+
+  HValue GetValue(HDBRecord& record) const;
+  // Nothing as a value removes it.
+  void SetValue(HDBRecord& record, const HValue& value) const;
+  // For a missing input: HServerException 10204 when the field is required.
+  void CheckNotNecessary() const;
+  // The same, and then the record has no value.
+  void ApplyNoInput(HDBRecord& record) const;
+
+  // Enters a new record into the field's index, if it keeps one.
+  void AddToIndex(HDBRecord& record) const;
+  // Ends an edit: the indexes follow the value. Answers IsChanged.
+  bool FinishEdit(HDBRecord& record, FieldValueMap& before);
+
+ private:
+  bool TakesInput(FieldPart part) const;
+
+  HDBField& field_;
+  HValue old_value_;
+};
+
+// For a field that stores nothing.
+class HDBRecordNullValueEditor : public HDBRecordValueEditor {
+ public:
+  using HDBRecordValueEditor::HDBRecordValueEditor;
+
+ protected:
+  void ApplyRequestValue(HDBRecord& record) override { SetValue(record, HValue()); }
+  void SetDefaultValue(HDBRecord& record) override { SetValue(record, HValue()); }
+};
