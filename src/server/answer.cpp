@@ -105,7 +105,9 @@ void HAnswer::SetRequestedEncoding(const HString& name) {
 }
 
 void HAnswer::Write(std::string_view text) {
-  if (sent_) {
+  if (diverted_) {
+    *diverted_ += text;
+  } else if (sent_) {
     SendText(text);
   } else {
     text_ += text;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "foundation/text/charset.h"
@@ -46,6 +47,9 @@ class HAnswer {
   void SetCommandLine() { command_line_ = true; }
 
   void Write(std::string_view text);
+  // From now on text goes there in the place of the page, until this is called with null. Answers
+  // where it went so far.
+  std::string* Divert(std::string* text) { return std::exchange(diverted_, text); }
   // Whether the page holds anything but white space.
   bool HasVisibleText() const;
 
@@ -71,6 +75,7 @@ class HAnswer {
   std::vector<ChangedCookie> cookies_;
   HString type_;
   std::string text_;
+  std::string* diverted_ = nullptr;
   bool is_raw_ = false;
   HString charset_ = "UTF-8";
   std::shared_ptr<HConverter::element_type> converter_;  // from the head on; null for UTF-8

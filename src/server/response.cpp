@@ -33,6 +33,10 @@ void WriteOutput(std::string_view text) { HAnswer::GetInstance().Write(text); }
 
 void WriteOutputUtf8(const char* text) { WriteOutput(text ? text : ""); }
 
+OutputCapture::OutputCapture() : outer_(HAnswer::GetInstance().Divert(&text_)) {}
+
+OutputCapture::~OutputCapture() { HAnswer::GetInstance().Divert(outer_); }
+
 void AddHeaderLine(std::string_view name, std::string_view value) {
   HAnswer::GetInstance().SetHeaderLine("", name, value);
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "foundation/text/string.h"
@@ -12,6 +13,21 @@
 // Appends text to the page.
 void WriteOutput(std::string_view text);
 void WriteOutputUtf8(const char* text);
+
+// While it lives, what is written for the page is collected here instead.
+class OutputCapture {
+ public:
+  OutputCapture();
+  ~OutputCapture();
+  OutputCapture(const OutputCapture&) = delete;
+  OutputCapture& operator=(const OutputCapture&) = delete;
+
+  const std::string& GetText() const { return text_; }
+
+ private:
+  std::string text_;
+  std::string* outer_;
+};
 
 // Adds a line to the answer's head, also after the page began. Control characters in the name or
 // the value raise HServerException 101.
