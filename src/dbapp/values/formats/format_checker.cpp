@@ -22,9 +22,12 @@ constexpr FieldTypes kRichTexts{kText, kRelation};
 HDBFieldType GetTypeOfInfo(const HString& name) {
   switch (HDBRecordInfo::GetInfoCode(name)) {
     case HDBRecordInfo::kCreationTime:
-    case HDBRecordInfo::kChangeTime: return kDateTime;
-    case HDBRecordInfo::kNumber: return kNumber;
-    default: return kString;
+    case HDBRecordInfo::kChangeTime:
+      return kDateTime;
+    case HDBRecordInfo::kNumber:
+      return kNumber;
+    default:
+      return kString;
   }
 }
 
