@@ -3,6 +3,7 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/stored.h"
+#include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/string_maps.h"
 #include "system/system_logic.h"
@@ -13,6 +14,14 @@ HTarget* dbapp::FindTaskRoot(HTarget& root) { return FindChild<HTarget>(root, kT
 
 HDBField* dbapp::FindTaskField(HTarget& task_root, const char* name) {
   return dynamic_cast<HDBField*>(task_root.GetRelation(name));
+}
+
+std::vector<HTarget*> dbapp::ListTaskStatuses(HTarget& task_root) {
+  std::vector<HTarget*> statuses;
+  for (HMapWalk<HStringItem> walk(&GetTaskStatuses(task_root)); HObject* status = walk.Next();) {
+    statuses.push_back(&Require(AsTarget(status)));
+  }
+  return statuses;
 }
 
 HCollection& dbapp::GetRelatedList(HTarget& owner, const char* name, const char* peer_name) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 class HCollection;
 class HDBField;
@@ -39,6 +40,8 @@ inline constexpr char kTaskWorkersKey[] = "TaskWorkers";
 HTarget* FindTaskRoot(HTarget& root);
 // The field that is linked under one of the names above, or null.
 HDBField* FindTaskField(HTarget& task_root, const char* name);
+// In the order of their names.
+std::vector<HTarget*> ListTaskStatuses(HTarget& task_root);
 
 // One side of a relation of many to many, made when it is missing. An object can only join it once
 // it has the other side.

@@ -47,14 +47,6 @@ void AddInputField(HTarget& status, HDBField& field) {
   GetStatusInputFields(status).Add(&field);
 }
 
-std::vector<HTarget*> ListStatuses(HTarget& task_root) {
-  std::vector<HTarget*> statuses;
-  for (HMapWalk<HStringItem> walk(&GetTaskStatuses(task_root)); HObject* status = walk.Next();) {
-    statuses.push_back(&Require(AsTarget(status)));
-  }
-  return statuses;
-}
-
 void PutStatus(HTarget& task_root, const HValue& name, bool is_working) {
   HUniqueStringMap& statuses = GetTaskStatuses(task_root);
   const bool is_new = !FindTaskStatus(statuses, name);
@@ -84,7 +76,7 @@ void RemoveStatus(HTarget& task_root, const HString& name) {
   };
   GetTaskStatuses(task_root).RemoveByKey(name);
   forget(GetTaskStatusField(task_root), kDefault);
-  for (HTarget* status : ListStatuses(task_root)) forget(*status, kNextStatus);
+  for (HTarget* status : ListTaskStatuses(task_root)) forget(*status, kNextStatus);
 }
 
 std::vector<uint32_t> ListWorkerIds(HTarget& task_root) {
@@ -109,7 +101,7 @@ void DropSuggestionsOfOthers(HTarget& task_root, const std::vector<HTarget*>& wo
   };
   HDBField& field = GetTaskWorkerField(task_root);
   if (!is_worker(field.GetProperty(kDefault).GetDWord())) field.RemoveProperty(kDefault);
-  for (HTarget* status : ListStatuses(task_root)) {
+  for (HTarget* status : ListTaskStatuses(task_root)) {
     const uint32_t next =
         HSystemLogic::FindUserIdByName(status->GetProperty(kNextWorker).GetString());
     if (next != 0 && !is_worker(next)) status->RemoveProperty(kNextWorker);
@@ -164,7 +156,7 @@ void SetTaskStatuses(uint32_t library, const HString& working, const HString& do
   PutStatuses(task_root, working, true);
   PutStatuses(task_root, done, false);
   SetListFromLines(options, working + "\n" + done);
-  for (HTarget* status : ListStatuses(task_root)) {
+  for (HTarget* status : ListTaskStatuses(task_root)) {
     const HString name = status->GetProperty("Name").GetString();
     if (!options.Contains(name)) RemoveStatus(task_root, name);
   }
