@@ -1,0 +1,89 @@
+#include "dbapp/search/conditions/relative_dates.h"
+
+#include <algorithm>
+
+#include "dbapp/schema/fields/date_arithmetic.h"
+#include "server/system.h"
+
+using namespace dbapp;
+
+namespace {
+
+using Range = HDBDateSearch::Range;
+
+constexpr int32_t kDaysPerWeek = 7;
+constexpr int32_t kLastSpanYear = 32766;
+
+HDate Move(const HDate& date, int32_t NumberTriple::*unit, int32_t count) {
+  NumberTriple span;
+  span.*unit = std::abs(count);
+  const auto move = count < 0 ? SubtractYMDFromDate : AddYMDToDate;
+  return move(date, FormatNumberTriple(span)).GetDate();
+}
+
+Range GetDay(const HDate& today, int32_t distance, int32_t) {
+  const HDate day = Move(today, &NumberTriple::days, distance);
+  return {day, day};
+}
+
+Range GetWeek(const HDate& today, int32_t distance, int32_t) {
+  const HDate sunday =
+      Move(today, &NumberTriple::days, distance * kDaysPerWeek - today.GetWeekDay());
+  return {sunday, Move(sunday, &NumberTriple::days, kDaysPerWeek - 1)};
+}
+
+Range GetMonth(const HDate& today, int32_t distance, int32_t day) {
+  const HDate first = Move({today.year, today.month, 1}, &NumberTriple::months, distance);
+  const int32_t length = first.GetDaysInMonth();
+  if (day <= 0) return {first, {first.year, first.month, length}};
+  const HDate only(first.year, first.month, std::min(day, length));
+  return {only, only};
+}
+
+Range GetYear(const HDate& today, int32_t distance, int32_t) {
+  return {{today.year + distance, 1, 1}, {today.year + distance, 12, 31}};
+}
+
+// In the order of HDBRelativeDate.
+constexpr struct {
+  Range (*get)(const HDate& today, int32_t distance, int32_t day);
+  int32_t distance;
+} kRanges[] = {
+    {GetDay, 0},   {GetDay, -1},   {GetDay, 1},   {GetWeek, 0}, {GetWeek, -1}, {GetWeek, 1},
+    {GetMonth, 0}, {GetMonth, -1}, {GetMonth, 1}, {GetYear, 0}, {GetYear, -1}, {GetYear, 1},
+};
+
+// In the order of HDBRelativeDateUnit.
+constexpr struct {
+  int32_t NumberTriple::*unit;
+  int32_t direction;
+} kSpanUnits[] = {
+    {&NumberTriple::days, 1},    {&NumberTriple::days, -1}, {&NumberTriple::months, 1},
+    {&NumberTriple::months, -1}, {&NumberTriple::years, 1}, {&NumberTriple::years, -1},
+};
+
+}  // namespace
+
+Range HDBDateSearch::GetRange(HDBRelativeDate word, int32_t day, const HDate& today) const {
+  const auto code = static_cast<size_t>(word);
+  if (code >= std::size(kRanges)) return {today, today};
+  return kRanges[code].get(today, kRanges[code].distance, day);
+}
+
+HDate HDBDateSearch::GetDaySpanTarget(int32_t count, HDBRelativeDateUnit unit,
+                                      const HDate& today) const {
+  const auto code = static_cast<size_t>(unit);
+  if (count <= 0 || code >= std::size(kSpanUnits)) return today;
+  return Move(today, kSpanUnits[code].unit, count * kSpanUnits[code].direction);
+}
+
+const HDBDateSearch& GetDateSearch() {
+  static constexpr HDBDateSearch kDateSearch;
+  return kDateSearch;
+}
+
+bool IsDaySpanValid(int32_t count, HDBRelativeDateUnit unit) {
+  const HDate target =
+      GetDateSearch().GetDaySpanTarget(count, unit, GetCurrentSystem().GetRequestDate());
+  return count > 0 && target.year >= 1 && target.year <= kLastSpanYear;
+}
