@@ -200,6 +200,21 @@ TEST_F(Spool, EachReadingTakesAHundredFilesThatTheRequestHasNotHandled) {
   EXPECT_EQ(ListSpool().size(), 50u);
 }
 
+TEST_F(Spool, AReadingThatCannotTakeAllTakesTheOldest) {
+  site.Post("hanako", [&] {
+    for (int32_t id = 1; id <= 150; ++id) {
+      HInternalAlertData alert = MakeAlert("Message", {}, id);
+      alert.modification_time -= id;
+      Post(kMessageCreated, alert, taro);
+    }
+  });
+  site.Get("taro", [] {
+    const std::vector<SpoolFile> files = ScanNotifySpool();
+    ASSERT_EQ(files.size(), 100u);
+    for (uint32_t i = 0; i < 100; ++i) EXPECT_EQ(files[i].alert.GetItemID(), 150 - i);
+  });
+}
+
 TEST_F(Spool, RemovesInvalidFilesUnreadAndLeavesThoseOfOthersAlone) {
   NoteAlerts();
   site.Post("hanako", [&] {

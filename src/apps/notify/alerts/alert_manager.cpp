@@ -26,6 +26,7 @@ void WriteFileOfUser(const HUniversalFileItem& item, uint32_t user_id) {
   const std::string directory = item.GetDirectoryPath(user_id).GetText();
   CreateDirectoryPath(directory);
   const platform::DirectoryLock lock(directory);
+  if (!lock.IsHeld()) check(std::make_error_code(std::errc::no_lock_available));
 
   // The lock lets all writers share one name, so those that are killed leave no files to pile up.
   const std::string unfinished = directory + "unfinished.tmp";
@@ -114,6 +115,8 @@ void HAlertManager::RemoveFiles() {
   }
   for (const auto& [directory, files] : by_directory) {
     const platform::DirectoryLock lock(directory);
+    // Files that stay are handled again, which their handlers allow for.
+    if (!lock.IsHeld()) continue;
     for (const HUniversalFileItem* file : files) {
       RemoveIfUnchanged(directory + file->GetFileName().GetText(), file->GetContent());
     }

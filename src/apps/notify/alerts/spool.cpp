@@ -151,16 +151,17 @@ class SpoolScan {
 
   void TakeEvents(Application application, std::optional<uint32_t> library) {
     for (const EventRow& row : kEvents) {
-      if (row.application != application) continue;
+      if (row.application != application || files_.size() == kFilesPerRead) continue;
       const auto first = static_cast<ptrdiff_t>(files_.size());
       for (const platform::DirectoryEntry& entry : entries_) {
-        if (files_.size() == kFilesPerRead) break;
         if (!IsFileOf(entry, row)) continue;
         if (!library || GetSpoolFileItemID(entry.name) == *library) Take(entry, row.event);
       }
-      // Lists that grow at their end then stand in the order in which things happened.
+      // Lists that grow at their end then stand in the order in which things happened, also when
+      // it takes several readings: so all files of the code are sorted before any is left.
       std::ranges::stable_sort(files_.begin() + first, files_.end(), {},
                                [](const SpoolFile& file) { return file.alert.modification_time; });
+      if (files_.size() > kFilesPerRead) files_.erase(files_.begin() + kFilesPerRead, files_.end());
     }
   }
 
