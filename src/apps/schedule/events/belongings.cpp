@@ -94,7 +94,7 @@ bool DeleteEventFollow(HCalendarEvent& event) {
   if (!thread) return true;
   const uint32_t store_number = event.GetNumber(Event::kThreadStore);
   for (HMapWalk follows(FindMessageFollows(*thread)); HObject* follow = follows.Next();) {
-    RemoveCommentFiles(store_number, *follow);
+    RemoveFollowFiles(store_number, *follow);
   }
   return FindThreads(store_number)->RemoveByOID(thread->GetOID());
 }
@@ -112,7 +112,7 @@ void AttachCommentFiles(uint32_t store_number, HObject& follow,
   AttachDraftFilesTo(follow, draft_ids, GetCommentArea(store_number));
 }
 
-void RemoveCommentFiles(uint32_t store_number, HObject& follow) {
+void RemoveFollowFiles(uint32_t store_number, HObject& follow) {
   RemoveAttachFiles(follow, GetCommentArea(store_number));
 }
 

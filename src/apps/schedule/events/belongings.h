@@ -42,7 +42,7 @@ HTreeSet& GetEventFollows(HObject& calendar);
 // AttachDraftFile; and removes the files of a comment that is about to go.
 void AttachCommentFiles(uint32_t store_number, HObject& follow,
                         std::span<const uint32_t> draft_ids);
-void RemoveCommentFiles(uint32_t store_number, HObject& follow);
+void RemoveFollowFiles(uint32_t store_number, HObject& follow);
 
 namespace schedule {
 

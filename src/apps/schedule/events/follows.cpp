@@ -96,7 +96,7 @@ void RemoveFollow(const HDate& day, uint32_t event_id, uint32_t follow_id, Follo
   if (!follow) throw HQXException(kErrorNoSuchFollow);
   CalendarLogicAccess::CheckFollowDelete(*event.event, *follow);
 
-  RemoveCommentFiles(event->GetNumber(Event::kThreadStore), *follow);
+  RemoveFollowFiles(event->GetNumber(Event::kThreadStore), *follow);
   RemoveFollowMentions(event, *follow);
   if (!follows->RemoveByOID(follow_id)) return;
   const bool marks_read = removal == FollowRemoval::kMarksRead;
