@@ -53,6 +53,15 @@ HValue HBTreeRecord::GetValueAt(uint32_t index) {
 
 bool HBTreeRecord::HasValueAt(uint32_t index) { return FindItem(MakeKey(index), 0).has_value(); }
 
+std::vector<HValueItem> HBTreeRecord::ListValues() {
+  std::vector<HValueItem> values;
+  HBTreeCursor<HRecordValueItem> cursor(*this);
+  for (cursor.SeekStart(false); cursor.Get(); cursor.Move(false)) {
+    values.push_back({static_cast<uint32_t>(cursor.Get()->key), cursor.Get()->value});
+  }
+  return values;
+}
+
 bool HBTreeRecord::Remove() {
   TakeAllItems();
   return HRecord::Remove();

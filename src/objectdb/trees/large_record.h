@@ -30,6 +30,8 @@ class HBTreeRecord : public HRecord, public HIterator, protected HBTree<HRecordV
   void RemoveAllValues() override;
   HValue GetValueAt(uint32_t index) override;
   bool HasValueAt(uint32_t index) override;
+  // All values in the order of their numbers. It loads the whole tree.
+  std::vector<HValueItem> ListValues();
 
   bool Remove() override;
   void ReadBody(HDatabaseBuffer& buffer) override;
