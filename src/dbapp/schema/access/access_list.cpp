@@ -28,12 +28,11 @@ bool HasMembers(HObject* list) {
 }
 
 HDBAdvancedAccess& ReplaceOlderAdvancedAccess(HTarget& root, HDBAccess& older) {
-  constexpr int32_t kOperationsOfThatTime = 31;
   std::vector<Named<int32_t>> subjects;
   std::vector<uint32_t> ids;
   if (older.IsValid()) {
     for (const char* subject : {older.kAll, older.kUser, older.kGuest}) {
-      subjects.push_back({subject, HasFlag(older, subject) ? kOperationsOfThatTime : 0});
+      subjects.push_back({subject, HasFlag(older, subject) ? HDBRights::kFirstAdvanced : 0});
     }
     ids = ListIds(older.GetObject("IDs"));
     std::erase_if(
@@ -42,7 +41,7 @@ HDBAdvancedAccess& ReplaceOlderAdvancedAccess(HTarget& root, HDBAccess& older) {
   root.RemoveObject(kAdvancedAccess);
   auto& list = GetOrCreateChild<HDBAdvancedAccess>(root, kAdvancedAccess);
   for (const auto& [subject, rights] : subjects) list.SetProperty(subject.data(), rights);
-  for (const uint32_t id : ids) list.SetValueAt(id, kOperationsOfThatTime);
+  for (const uint32_t id : ids) list.SetValueAt(id, HDBRights::kFirstAdvanced);
   return list;
 }
 

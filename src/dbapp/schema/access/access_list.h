@@ -31,6 +31,7 @@ struct HDBRights {
   static constexpr int32_t kExportXml = 16;
   static constexpr int32_t kCopyRecords = 32;
   static constexpr int32_t kDownloadAttachments = 64;
+  static constexpr int32_t kFirstAdvanced = 31;  // those that older data grants as one
   static constexpr int32_t kAllAdvanced = 127;
 };
 

@@ -5,6 +5,7 @@
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/stored.h"
+#include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/store_file.h"
 #include "server/paths.h"
 #include "server/server.h"
@@ -46,6 +47,13 @@ HString dbapp::ClaimLibraryFile(uint32_t id) {
   }
   GetCurrentSystem().RemoveOnFailure(path);
   return path;
+}
+
+void dbapp::CopyLibraryStore(HTarget& root, uint32_t new_id, int32_t error) {
+  const HString path = ClaimLibraryFile(new_id);
+  if (dynamic_cast<HSQLiteDatabase&>(*root.GetDatabase()).CopyTo(path)) return;
+  GetCurrentSystem().SetErrorInfo(path);
+  throw HServerException(error);
 }
 
 HDBDatabase& AddCatalogueEntry(HTarget& folder) {

@@ -29,5 +29,8 @@ void AdmitOrDropReminders(HDBDatabase& entry);
 // The path for the store of a new library or template. What a killed request has left there goes
 // now, and what this one puts there goes if it fails.
 HString ClaimLibraryFile(uint32_t id);
+// Copies the store of that root, as the request sees it, to such a place. HServerException with the
+// caller's code when that fails.
+void CopyLibraryStore(HTarget& root, uint32_t new_id, int32_t error);
 
 }  // namespace dbapp

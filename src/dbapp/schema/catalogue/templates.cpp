@@ -14,25 +14,14 @@
 #include "foundation/text/charset.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "server/input.h"
-#include "server/system.h"
 
 using namespace dbapp;
 
 namespace {
 
-constexpr char kTemplates[] = "Templates";
-
 void Describe(HObject& entry, const LibraryDescription& description) {
   entry.SetPropertyString("Name", description.name);
   entry.SetPropertyString("Memo", description.memo);
-}
-
-// As the request sees it, to the place of the new library or template.
-void CopyStore(HTarget& root, uint32_t new_id, int32_t error) {
-  const HString path = ClaimLibraryFile(new_id);
-  if (dynamic_cast<HSQLiteDatabase&>(*root.GetDatabase()).CopyTo(path)) return;
-  GetCurrentSystem().SetErrorInfo(path);
-  throw HServerException(error);
 }
 
 // Leaves of a copied store only the design, as something that the visitor has just made.
@@ -74,7 +63,7 @@ uint32_t HDBTemplate::CreateLibrary(uint32_t folder_id, const LibraryDescription
   HDBDatabase& entry = AddCatalogueEntry(folder);
   const uint32_t library = entry.GetOID();
   Describe(entry, description);
-  CopyStore(source, library, kErrorCannotCreateStore);
+  CopyLibraryStore(source, library, kErrorCannotCreateStore);
 
   HTarget& root = entry.OpenInnerDatabase();
   root.RemoveProperty(kIsTemplateKey);
@@ -103,7 +92,7 @@ HDBTemplate& HDBTemplates::CreateFromLibrary(uint32_t library,
   HTarget& source = GetLibraryRoot(library, LibraryMode::kAsOpen);
   auto& entry = AddMember<HDBTemplate>(*this);
   Describe(entry, description);
-  CopyStore(source, entry.GetOID(), kErrorCannotMakeObject);
+  CopyLibraryStore(source, entry.GetOID(), kErrorCannotMakeObject);
 
   HSQLiteDatabase store;
   HTarget& root = OpenLibraryFileDirect(store, entry.GetOID(), FileAccess::kWrite);
@@ -115,8 +104,8 @@ HDBTemplate& HDBTemplates::CreateFromLibrary(uint32_t library,
   return entry;
 }
 
-HDBTemplates* GetTemplates() { return FindChild<HDBTemplates>(GetDBStore(), kTemplates); }
+HDBTemplates* GetTemplates() { return FindChild<HDBTemplates>(GetDBStore(), kTemplatesKey); }
 
 HDBTemplates& GetOrCreateTemplates() {
-  return GetOrCreateChild<HDBTemplates>(GetDBStore(), kTemplates);
+  return GetOrCreateChild<HDBTemplates>(GetDBStore(), kTemplatesKey);
 }

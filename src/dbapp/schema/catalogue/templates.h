@@ -64,6 +64,8 @@ HDBTemplates& GetOrCreateTemplates();
 
 namespace dbapp {
 
+// In the root of the store "DB".
+inline constexpr char kTemplatesKey[] = "Templates";
 // Of a root: it is a template's.
 inline constexpr char kIsTemplateKey[] = "Template";
 

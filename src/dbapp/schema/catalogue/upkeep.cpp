@@ -1,5 +1,7 @@
 #include "dbapp/schema/catalogue/upkeep.h"
 
+#include <algorithm>
+
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
@@ -14,6 +16,13 @@
 using namespace dbapp;
 
 namespace {
+
+bool OpenStoreAt(HSQLiteDatabase& store, const HString& path, FileAccess access) {
+  const int32_t mode =
+      access == FileAccess::kWrite ? HDatabaseEntry::kWrite : HDatabaseEntry::kRead;
+  return GetCurrentSystem().OpenDatabaseFile(
+      store, path, {.mode = mode, .is_path = true, .busy_seconds = kStoreBusySeconds});
+}
 
 void UseRoot(uint32_t library, FileAccess access, const std::function<void(HTarget& root)>& use) {
   const bool writes = access == FileAccess::kWrite;
@@ -32,12 +41,7 @@ bool IsRepairDue(HTarget& root, Repair repair) {
 }  // namespace
 
 HTarget& OpenLibraryFileDirect(HSQLiteDatabase& store, uint32_t id, FileAccess access) {
-  constexpr int32_t kBusySeconds = 10;
-  const int32_t mode =
-      access == FileAccess::kWrite ? HDatabaseEntry::kWrite : HDatabaseEntry::kRead;
-  if (!GetCurrentSystem().OpenDatabaseFile(
-          store, GetLibraryFilePath(id),
-          {.mode = mode, .is_path = true, .busy_seconds = kBusySeconds})) {
+  if (!OpenStoreAt(store, GetLibraryFilePath(id), access)) {
     throw HServerException(kErrorCannotOpenStore);
   }
   HTarget* root = AsTarget(store.GetNamedObject(kLibraryRootName));
@@ -51,10 +55,18 @@ void dbapp::CommitLibraryFile(HSQLiteDatabase& store) {
   throw HServerException(kErrorCannotCommit);
 }
 
+bool dbapp::OpenStoreToRead(HSQLiteDatabase& store, const HString& path) {
+  return OpenStoreAt(store, path, FileAccess::kRead);
+}
+
+HValue dbapp::ReadLibraryVersion(uint32_t id) {
+  HValue version;
+  UseRoot(id, FileAccess::kRead, [&](HTarget& root) { version = root.GetProperty(kVersionKey); });
+  return version;
+}
+
 void StampLibraryVersion(uint32_t library) {
-  double version = 0;
-  UseRoot(library, FileAccess::kRead,
-          [&version](HTarget& root) { version = root.GetProperty(kVersionKey).GetDouble(); });
+  const double version = ReadLibraryVersion(library).GetDouble();
   if (version > kPresentVersion) throw HQXException(kErrorNewerFormat);
   if (version == kPresentVersion) return;
   UseRoot(library, FileAccess::kWrite,
@@ -82,8 +94,9 @@ void UpgradeLibraryFiles(uint32_t library) {
 void UpgradeAllLibraryFiles() {
   HQXDataSystem& system = GetDBDataSystem();
   system.SetLibraryMode(HDatabaseEntry::kWrite);
+  const std::vector<uint32_t> broken = ListIds(GetDBStore().GetObject(kBrokenLibrariesKey));
   for (const uint32_t library : ListLibraryIds()) {
-    if (!IsFile(GetLibraryFilePath(library))) continue;
+    if (!IsFile(GetLibraryFilePath(library)) || std::ranges::count(broken, library) > 0) continue;
     UpgradeLibraryFiles(library);
     system.CommitAndClose();
   }

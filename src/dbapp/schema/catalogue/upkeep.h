@@ -5,6 +5,7 @@
 #include <span>
 
 #include "foundation/text/string.h"
+#include "foundation/values/value.h"
 
 class HSQLiteDatabase;
 class HTarget;
@@ -18,6 +19,10 @@ HTarget& OpenLibraryFileDirect(HSQLiteDatabase& store, uint32_t id, FileAccess a
 namespace dbapp {
 // Commits and closes such a store; HServerException 403 when that fails.
 void CommitLibraryFile(HSQLiteDatabase& store);
+// Opens the store at any path in that way, for reading. False when there is no such file.
+bool OpenStoreToRead(HSQLiteDatabase& store, const HString& path);
+// "Version" of a library or template, without keeping its store open.
+HValue ReadLibraryVersion(uint32_t id);
 }  // namespace dbapp
 
 // These two commit at once, unless the request has the library open.
@@ -28,7 +33,8 @@ void StampLibraryVersion(uint32_t library);
 void StampLibrarySystemID(uint32_t library);
 
 // Brings the attachments of these File fields, of all File fields, and of all libraries into the
-// present form. The last commits for good after each library.
+// present form. The last commits for good after each library, and passes over those that a
+// conversion has noted as broken.
 void RestoreLibraryAttachments(uint32_t library, std::span<const uint32_t> fields);
 void UpgradeLibraryFiles(uint32_t library);
 void UpgradeAllLibraryFiles();
@@ -41,6 +47,8 @@ void RepairTemplateCreateTimeIndex(HTarget& root, Repair repair);
 
 namespace dbapp {
 inline constexpr char kRepairedKey[] = "RepairedCreateTimeIndex";
+// In the root of the store "DB": the ids of the libraries that could not be converted.
+inline constexpr char kBrokenLibrariesKey[] = "BrokenDBs";
 }  // namespace dbapp
 
 // Gives the room of removed objects back to the disk. The store must be closed.
