@@ -1,0 +1,40 @@
+// Libraries and templates that come in as the file of a library's store, from this installation or
+// another, and of any release. Neither operation asks for a right. The file is copied and converted;
+// if the request fails, the copy goes and the file stays.
+//
+// HServerException 401 for a file that is no store, 501 for a store that holds no library,
+// HQXException 13766 for a version that cannot be converted.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/text/string.h"
+
+class HDBTemplate;
+
+struct LibraryImport {
+  HString file;
+  // The directory whose sub-directory "Files" holds the attachments, if there is one.
+  HString attachments = {};
+  // The file is a backup: its attachments come along, and if this installation has made it, all that
+  // it says about users and other libraries stays right. Any other file loses that, and is open to
+  // everybody afterwards.
+  bool check_same_system = false;
+  // The rules for notices stay, without the users and addresses that they name. Outside hosted mode
+  // reminders always go.
+  bool keep_notifications = false;
+  // The relations to other libraries stay, and the settings for copying records.
+  bool keep_relations = false;
+  // 0 for the root folder.
+  uint32_t folder = 0;
+};
+
+// Answers the id of the new library, which has the name in the file, or the first free one like it.
+// The file and the attachments go from where they were with the commit. HServerException 401 also
+// for a missing file, 402 when it cannot be copied; HQXException 13982 for the attachments.
+uint32_t ImportLibraryFile(const LibraryImport& import);
+
+// A template with the design in the file, which may be a template's or a library's and stays where
+// it is. It is named as a library would be. HServerException 502 when the file cannot be copied,
+// 10204 for a name that is not UTF-8.
+HDBTemplate& ImportTemplate(const HString& file);
