@@ -2,8 +2,9 @@
 
 #include <cstdint>
 
-// The older product either had users of its own or was connected to a groupware and used that one's.
-// This, and the age of the groupware that takes its data in, decides what becomes of users and ids.
+// The older product either had users of its own or was connected to a groupware and used that
+// one's. This, and the age of the groupware that takes its data in, decides what becomes of users
+// and ids.
 enum class ConnectionMode : int32_t {
   // It was connected, and comes into a new groupware. That loses its users and groups, and the ids
   // in the libraries name nobody.

@@ -59,7 +59,8 @@ class HDBZelto50ToZelto51 : public dbapp::ChainedConverter<HDBZelto4ToZelto5, db
 class HDBZelto51ToZelto6 : public dbapp::ChainedConverter<HDBZelto50ToZelto51, dbapp::kToZelto6> {};
 class HDBZelto6ToZelto61 : public dbapp::ChainedConverter<HDBZelto51ToZelto6, dbapp::kToZelto61> {};
 class HDBZelto61ToZelto70 : public dbapp::ChainedConverter<HDBZelto6ToZelto61, dbapp::kToZelto7> {};
-class HDBZelto70ToZelto80 : public dbapp::ChainedConverter<HDBZelto61ToZelto70, dbapp::kToZelto8> {};
+class HDBZelto70ToZelto80 : public dbapp::ChainedConverter<HDBZelto61ToZelto70, dbapp::kToZelto8> {
+};
 
 // The last one marks what it has converted as "9.0".
 class HDBZelto80ToPlexon90

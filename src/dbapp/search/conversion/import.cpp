@@ -67,7 +67,8 @@ void DescribeEntry(HDBDatabase& entry, HTarget& root) {
     return CheckNameInFolder(folder, name, 0, entry.GetOID());
   };
   entry.SetPropertyString(kName, FindFreeName(root.GetProperty(kName).GetString(), is_taken));
-  for (const char* key : {"Type", "Memo", "IconType", "IconOption", "IconFile", "IconFileVersion"}) {
+  for (const char* key :
+       {"Type", "Memo", "IconType", "IconOption", "IconFile", "IconFileVersion"}) {
     entry.SetProperty(key, root.GetProperty(key));
   }
 }

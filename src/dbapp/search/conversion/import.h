@@ -1,6 +1,6 @@
 // Libraries and templates that come in as the file of a library's store, from this installation or
-// another, and of any release. Neither operation asks for a right. The file is copied and converted;
-// if the request fails, the copy goes and the file stays.
+// another, and of any release. Neither operation asks for a right. The file is copied and
+// converted; if the request fails, the copy goes and the file stays.
 //
 // HServerException 401 for a file that is no store, 501 for a store that holds no library,
 // HQXException 13766 for a version that cannot be converted.
@@ -16,9 +16,9 @@ struct LibraryImport {
   HString file;
   // The directory whose sub-directory "Files" holds the attachments, if there is one.
   HString attachments = {};
-  // The file is a backup: its attachments come along, and if this installation has made it, all that
-  // it says about users and other libraries stays right. Any other file loses that, and is open to
-  // everybody afterwards.
+  // The file is a backup: its attachments come along, and if this installation has made it, all
+  // that it says about users and other libraries stays right. Any other file loses that, and is
+  // open to everybody afterwards.
   bool check_same_system = false;
   // The rules for notices stay, without the users and addresses that they name. Outside hosted mode
   // reminders always go.

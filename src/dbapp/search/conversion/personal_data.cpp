@@ -29,7 +29,8 @@ void ConvertLink(HObject& older, HObject& link) {
     link.SetProperty("URL", older.GetProperty(HDBMyLink::kAddress));
   } else if (auto* entry = FindMember<HObject>(&GetOrCreateLibraries(), library.GetDWord())) {
     link.SetProperty("Name", entry->GetProperty("Name"));
-    link.SetProperty("URL", HString::Formatted("%s?page=DBView&did=%lu", "qx.exe", entry->GetOID()));
+    link.SetProperty("URL",
+                     HString::Formatted("%s?page=DBView&did=%lu", "qx.exe", entry->GetOID()));
   }
 }
 

@@ -22,7 +22,9 @@ constexpr char kLinks[] = "Links";
 constexpr int32_t kErrorCannotCopy = 202;
 constexpr int32_t kErrorCannotMove = 203;
 
-HString GetOlderAdministratorsPath() { return HString::Formatted("%s/dbadmin", GetDataDirectory()); }
+HString GetOlderAdministratorsPath() {
+  return HString::Formatted("%s/dbadmin", GetDataDirectory());
+}
 
 void RequireFileStep(bool is_done, int32_t error, const HString& path) {
   if (is_done) return;

@@ -132,7 +132,7 @@ TEST_F(LibraryImports, ATemplateHasTheDesignAloneAndMakesWorkingLibraries) {
 TEST_F(LibraryImports, OnlyVersionsThatAReleaseHadAreConverted) {
   // What the version becomes; null where it is refused.
   constexpr std::pair<const char*, const char*> kVersions[] = {
-      {"", "9.0"},    {"2", "9.0"},     {"5.1", "9.0"},   {"9.0", "9.0"},   {"9.5", "9.5"},
+      {"", "9.0"},      {"2", "9.0"},     {"5.1", "9.0"},   {"9.0", "9.0"},    {"9.5", "9.5"},
       {"10.8", "10.8"}, {"4.5", nullptr}, {"8.5", nullptr}, {"10.9", nullptr},
   };
   for (const auto& [older, present] : kVersions) {
@@ -156,10 +156,8 @@ TEST_F(LibraryImports, AFailedImportLeavesNoFileAndKeepsItsSource) {
     int32_t library_error;
     int32_t template_error;
   } cases[] = {
-      {backup_ / "missing", 401, 502},
-      {backup_.Write("text", std::string(5000, 'x')), 401, 401},
-      {no_library, 501, 501},
-      {refused, 13766, 13766},
+      {backup_ / "missing", 401, 502}, {backup_.Write("text", std::string(5000, 'x')), 401, 401},
+      {no_library, 501, 501},          {refused, 13766, 13766},
       {sound.file, 999, 999},  // the request fails afterwards
   };
   const auto stores = site_.ListFiles("xn5/data/db");
