@@ -8,7 +8,8 @@ namespace {
 class RecordValueText : public ShownValues {
  protected:
   std::string Tell(uint32_t record, uint32_t field) const {
-    return HDBMailRecordValueGenerator(Root()).FormatFieldValue(Record(record), Field(field))
+    return HDBMailRecordValueGenerator(Root())
+        .FormatFieldValue(Record(record), Field(field))
         .GetText();
   }
 };
@@ -86,13 +87,15 @@ TEST_F(RecordValueText, AConditionTellsItsSpanOfDays) {
 }
 
 TEST_F(RecordValueText, ARelatedValueIsToldOnlyToThoseWhoMayReadItsField) {
-  const Relation relation = site.Post("taro", [&] { return AddRelation("Type=Number&Unit=円", 7.0); });
+  const Relation relation =
+      site.Post("taro", [&] { return AddRelation("Type=Number&Unit=円", 7.0); });
   site.Post("taro", [&] {
     AddRecord({{relation.key, "A"}});
     EXPECT_EQ(Tell(AddRecord({{relation.key, "B"}}), relation.field), "");
   });
   EXPECT_EQ(site.Get("hanako", [&] { return Tell(1, relation.field); }), "7円");
-  site.Post("taro", [&] { Hide(dbapp::GetField(GetLibraryRoot(relation.library), relation.source)); });
+  site.Post("taro",
+            [&] { Hide(dbapp::GetField(GetLibraryRoot(relation.library), relation.source)); });
   EXPECT_EQ(site.Get("hanako", [&] { return Tell(1, relation.field); }), "");
 }
 

@@ -15,15 +15,19 @@ constexpr char kEverything[] =
 
 class FormatForms : public ShownValues {
  protected:
-  FormatForms() { view = site.Post("taro", [&] { return CreateLibraryView(library, "All"); }); }
+  FormatForms() {
+    view = site.Post("taro", [&] { return CreateLibraryView(library, "All"); });
+  }
 
-  HTarget& Format(const HValue& key) const { return GetFormatOf(GetLibraryView(Root(), view), key); }
+  HTarget& Format(const HValue& key) const {
+    return GetFormatOf(GetLibraryView(Root(), view), key);
+  }
 
   // The names of the settings that are stored for a column, of those that depend on its type.
   std::string ListStored(const HValue& key) const {
     constexpr std::pair<const char*, const char*> kSettings[] = {
-        {"Cell", "Width"}, {"Cell", "Chop"},  {"Cell", "NoWrap"},     {"Font", "Size"},
-        {"Font", "Color"}, {"Style", "Bold"}, {"Style", "Underline"}, {nullptr, "EnableRichText"},
+        {"Cell", "Width"}, {"Cell", "Chop"},   {"Cell", "NoWrap"},     {"Font", "Size"},
+        {"Font", "Color"}, {"Style", "Bold"},  {"Style", "Underline"}, {nullptr, "EnableRichText"},
         {nullptr, "Type"}, {nullptr, "Inline"}};
     std::string names;
     for (const auto& [part, name] : kSettings) {
@@ -92,8 +96,8 @@ TEST_F(FormatForms, TheGroupsAndTotalingsOfAGraphCloseUp) {
     EXPECT_EQ(graph.groups[0].field, HValue("CTime"));
     EXPECT_EQ(graph.groups[0].date_format, HValue("ym"));
     EXPECT_EQ(graph.groups[0].separate_items, HValue(1));
-    EXPECT_THAT(graph.totalings,
-                testing::ElementsAre(testing::FieldsAre(5u, "Max"), testing::FieldsAre(0u, "Count")));
+    EXPECT_THAT(graph.totalings, testing::ElementsAre(testing::FieldsAre(5u, "Max"),
+                                                      testing::FieldsAre(0u, "Count")));
     EXPECT_EQ(graph.cross.field, HValue(6));
     EXPECT_EQ(graph.cross.date_format, HValue("y"));
     EXPECT_TRUE(graph.order);

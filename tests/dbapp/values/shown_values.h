@@ -39,8 +39,10 @@ class ShownValues : public testing::Test {
 
   // A field for the time from a date of the record to now, in years and months.
   uint32_t AddAge(uint32_t date) {
-    return AddField("Type=CurTimeCalc&CalcType=Operation&Operator=Minus&CurPattern=2&Unit=yM"
-                    "&ViewFormatYear=jp&OperandItem1=" + std::to_string(date));
+    return AddField(
+        "Type=CurTimeCalc&CalcType=Operation&Operator=Minus&CurPattern=2&Unit=yM"
+        "&ViewFormatYear=jp&OperandItem1=" +
+        std::to_string(date));
   }
 
   // A second library, whose record with the key "A" holds the value. `field` shows it here.
@@ -59,13 +61,13 @@ class ShownValues : public testing::Test {
                                                    .related_library = other,
                                                    .related_key_field = other_key,
                                                    .links_in_lists = true});
-    const uint32_t field = AddField("Type=Relation&RLID=" + std::to_string(id) +
-                                    "&RFID=" + std::to_string(source));
+    const uint32_t field =
+        AddField("Type=Relation&RLID=" + std::to_string(id) + "&RFID=" + std::to_string(source));
     return {id, other, source, key, field};
   }
 
-  // The section "Sales" of the company "A&B" and the shared file "plan.txt", which only taro may read; and a file in the
-  // trash.
+  // The section "Sales" of the company "A&B" and the shared file "plan.txt", which only taro may
+  // read; and a file in the trash.
   struct Items {
     uint32_t book, company, folder, file, removed_file;
   };

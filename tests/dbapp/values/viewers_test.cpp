@@ -37,7 +37,9 @@ std::string Written(const std::function<void()>& write) {
 
 class Viewers : public ShownValues {
  protected:
-  Viewers() { view = site.Post("taro", [&] { return CreateLibraryView(library, "All"); }); }
+  Viewers() {
+    view = site.Post("taro", [&] { return CreateLibraryView(library, "All"); });
+  }
   ~Viewers() override { unsetenv("HTTP_USER_AGENT"); }
 
   HDBView& View() const { return GetLibraryView(Root(), view); }
@@ -54,7 +56,9 @@ class Viewers : public ShownValues {
   std::string ShowPlain(HDBRecordValueViewer& viewer, uint32_t record) const {
     return Written([&] { viewer.WritePlainValue(Record(record)); });
   }
-  static HTarget& Config() { return dbapp::GetOrCreateChild<HTarget>(GetCurrentSystem(), "Config"); }
+  static HTarget& Config() {
+    return dbapp::GetOrCreateChild<HTarget>(GetCurrentSystem(), "Config");
+  }
   static HString Program() { return GetCurrentServer().GetScriptAddress(); }
 
   uint32_t view = 0;
@@ -132,7 +136,8 @@ TEST_F(Viewers, ATextIsCutUnlessItsColumnShowsRichText) {
 
     Format(field).SetProperty("EnableRichText", 1);
     HDBRecordValueViewer& viewer = ViewerOf(field);
-    EXPECT_THAT(Show(viewer, record), AllOf(HasSubstr("<b>あいうえお</b>"), Not(HasSubstr("<script"))));
+    EXPECT_THAT(Show(viewer, record),
+                AllOf(HasSubstr("<b>あいうえお</b>"), Not(HasSubstr("<script"))));
     viewer.SetCompact(true);
     EXPECT_EQ(Show(viewer, record), "あいうえお<br>\n");
     viewer.SetCompact(false);
@@ -157,7 +162,8 @@ TEST_F(Viewers, ALinkReadsAsItsAliasAndAnImageOpensInTheLightbox) {
     SetThumbnailFormat(Format(image), {.is_on = 1, .width = 90});
     EXPECT_THAT(Show(record, image),
                 AllOf(StartsWith(Text("<div class=\"zl-lightbox-link\" "
-                                      "onClick=\"zl_initLightBox('%lu_1', ", image)),
+                                      "onClick=\"zl_initLightBox('%lu_1', ",
+                                      image)),
                       EndsWith(", 'a.png', '', 0, this);\">"
                                "<img src=\"/p/a.png?b/c\" border=\"0\" width=\"90\"></div>")));
   });
@@ -174,7 +180,8 @@ TEST_F(Viewers, ACalculatedTimeLooksLikeItsKind) {
 
 TEST_F(Viewers, ARelationLooksLikeTheFieldThatItShowsWhileThatMayBeRead) {
   const Relation relation = site.Post("taro", [&] {
-    return AddRelation("Type=Calc&CalcType=Operation&Number1=1&Operator=Plus&Number2=2&Unit=m", 3.0);
+    return AddRelation("Type=Calc&CalcType=Operation&Number1=1&Operator=Plus&Number2=2&Unit=m",
+                       3.0);
   });
   site.Post("taro", [&] {
     AddRecord({{relation.key, "A"}});
@@ -186,7 +193,8 @@ TEST_F(Viewers, ARelationLooksLikeTheFieldThatItShowsWhileThatMayBeRead) {
     EXPECT_EQ(Written([&] { preview.WriteValue(unsaved); }), "8m");
   });
   EXPECT_EQ(site.Get("hanako", [&] { return Show(1, relation.field); }), "3m");
-  site.Post("taro", [&] { Hide(dbapp::GetField(GetLibraryRoot(relation.library), relation.source)); });
+  site.Post("taro",
+            [&] { Hide(dbapp::GetField(GetLibraryRoot(relation.library), relation.source)); });
   EXPECT_EQ(site.Get("hanako", [&] { return Show(1, relation.field); }), "<br>");
 }
 
@@ -302,11 +310,12 @@ class FileViewers : public Viewers {
 
 TEST_F(FileViewers, FilesWithContentsAreDownloads) {
   site.Get("taro", [&] {
-    EXPECT_EQ(Show(1, field),
-              Text("<div><a href=\"%s%s&amp;ct=1&amp;ext=.JPG\">it&#39;s.JPG</a></div>"
-                   "<div><a href=\"%s%s&amp;ct=1&amp;ext=.x%%26y\">予.x&y</a></div>"
-                   "<div>&lt;lost&gt;.png</div>",
-                   Program(), Query("DBDownload", image), Program(), Query("DBDownload", document)));
+    EXPECT_EQ(
+        Show(1, field),
+        Text("<div><a href=\"%s%s&amp;ct=1&amp;ext=.JPG\">it&#39;s.JPG</a></div>"
+             "<div><a href=\"%s%s&amp;ct=1&amp;ext=.x%%26y\">予.x&y</a></div>"
+             "<div>&lt;lost&gt;.png</div>",
+             Program(), Query("DBDownload", image), Program(), Query("DBDownload", document)));
     EXPECT_EQ(ShowPlain(ViewerOf(field), 1), "names");
 
     setenv("HTTP_USER_AGENT", "Mozilla/5.0 (Macintosh) AppleWebKit", 1);
@@ -362,8 +371,8 @@ TEST_F(TagViewers, ACellHasTheClassOfItsColumnAndThatOfOneCall) {
     HObject* record = &Record(AddRecord({}));
     HDBRecordValueTagViewer tag(ViewerOf(field), &View(), Field(field));
     const auto cell = [&](const char* more_classes, const char* content) {
-      return Text("<td class=\"record-value-%lu%s\" id=\"record-value-%lu-1\">%s</td>\n",
-                  field, more_classes, field, content);
+      return Text("<td class=\"record-value-%lu%s\" id=\"record-value-%lu-1\">%s</td>\n", field,
+                  more_classes, field, content);
     };
     EXPECT_EQ(Call(tag, "view", {record, 0, 0, "odd\""}), cell(" odd&quot;", "<br>"));
     EXPECT_EQ(Call(tag, "View", {record}), cell("", "<br>"));
@@ -379,12 +388,14 @@ TEST_F(TagViewers, TheFirstConditionalFormatThatHoldsGivesTheClass) {
     const uint32_t field = AddField("Type=Number");
     HDBConditionFormats& rules = GetOrCreateViewFieldConditionFormats(View(), Field(field));
     for (const double least : {100.0, 10.0, 5.0})
-      rules.AddNew().CopyFrom({.name = "Rule", .field = field, .value = least, .operator_name = "GE"});
+      rules.AddNew().CopyFrom(
+          {.name = "Rule", .field = field, .value = least, .operator_name = "GE"});
     HDBConditionFormat* second = rules.ListParts()[1];
     HDBRecordValueTagViewer tag(ViewerOf(field), &View(), Field(field));
 
     HDBRecord& hit = Record(AddRecord({{field, 50.0}}));
-    EXPECT_EQ(tag.GetCellClass(hit).GetText(), Text("record-value-%lu-%lu", field, second->GetOID()));
+    EXPECT_EQ(tag.GetCellClass(hit).GetText(),
+              Text("record-value-%lu-%lu", field, second->GetOID()));
     EXPECT_EQ(tag.CallMethod("HitConditionFormat", {&hit}).GetObject(), second);
     EXPECT_EQ(tag.GetCellClass(Record(AddRecord({{field, 1.0}}))).GetText(),
               Text("record-value-%lu", field));

@@ -1,10 +1,12 @@
 #include "dbapp/values/viewers/file_links.h"
 
+#include "dbapp/schema/library.h"
 #include "dbapp/schema/records/attachments.h"
 #include "foundation/files/file.h"
 #include "foundation/files/image_file.h"
 #include "foundation/text/text_functions.h"
 #include "objectdb/model/target.h"
+#include "server/cookies.h"
 #include "server/html/html_writer.h"
 #include "server/server.h"
 #include "server/user_agent.h"
@@ -32,6 +34,8 @@ constexpr ImageOrientation kOrientations[] = {
 
 ImageView GetImageView(const LinkedRecordFile& file) {
   if (!IsImageFileName(file.name)) return ImageView::kDownload;
+  // A guest has no settings.
+  if (dbapp::GetVisitorId() == 0) return ImageView::kLightbox;
   return static_cast<ImageView>(
       HPersonalLogic::GetPersonalConfig().GetProperty("LibraryImageView").GetLong());
 }
@@ -40,10 +44,15 @@ bool HasContents(const LinkedRecordFile& file) {
   return IsFile(BuildRecordFilePath(file.library, file.record, file.field, file.file));
 }
 
+bool IsPhoneApplication() {
+  HString unused;
+  return UserAgentIsPlexonMobile() || GetCookieValue("XN_RAVIK_INFO", unused) || UserAgentIsRavik();
+}
+
 // These browsers name a download after its address, whatever the answer's head says.
 bool NeedsNameInPath() {
   return (UserAgentIsSafari() && (UserAgentIsMac() || UserAgentIsIOS())) ||
-         (UserAgentIsAndroid() && (UserAgentIsPlexonMobile() || UserAgentIsRavik()));
+         (UserAgentIsAndroid() && IsPhoneApplication());
 }
 
 HString GetBaseAddress(const LinkedRecordFile& file) {
