@@ -2,6 +2,10 @@
 #include "commands/alert_command.h"
 #include "commands/calendar_command.h"
 #include "commands/command.h"
+#include "commands/db/choice_commands.h"
+#include "commands/db/db_command.h"
+#include "commands/db/field_command.h"
+#include "commands/db/record_commands.h"
 #include "commands/file_command.h"
 #include "commands/history_command.h"
 #include "commands/mail_command.h"
@@ -28,4 +32,17 @@ void RegisterApplicationCommands() {
   RegisterCommand<HReportCommand>("Report");
   RegisterCommand<HToDoCommand>("ToDo");
   RegisterCommand<HWorkFlowCommand>("WorkFlow");
+
+  RegisterCommand<HDBCommand>("DB");
+  RegisterCommand<HDBDatabaseCommand>("Database");
+  RegisterCommand<HDBFolderCommand>("DBFolder");
+  RegisterCommand<HDBFieldCommand>("Field");
+  RegisterCommand<HDBFormViewCommand>("FormView");
+  RegisterCommand<HDBLibraryLogCommand>("LibraryLog");
+  RegisterCommand<HDBQueryCommand>("Query");
+  RegisterCommand<HDBRecordCommand>("Record");
+  RegisterCommand<HDBRecordCommentCommand>("RecordComment");
+  RegisterCommand<HDBRelationCommand>("Relation");
+  RegisterCommand<HDBTaskCommand>("Task");
+  RegisterCommand<HDBViewCommand>("View");
 }

@@ -4,10 +4,10 @@
 #include "foundation/text/scramble.h"
 #include "foundation/text/text_functions.h"
 #include "mobile/mobile_system.h"
-#include "mobile/user_agent.h"
 #include "objectdb/model/target.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
+#include "server/mobile_user_agent.h"
 #include "server/response.h"
 #include "system/smart_logic.h"
 

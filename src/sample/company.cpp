@@ -28,6 +28,7 @@ void MakeCompany(const std::string& directory, bool with_markup) {
   AddProjects(company);
   AddSchedule(company);
   AddReports(company);
+  AddLibraries(company);
   // It takes in the alerts that all others have left.
   AddNotifications(company);
   // Last: once there are accounts and servers, the others would send mail.

@@ -1,6 +1,8 @@
 #include <vector>
 
+#include "apps/users/membership.h"
 #include "apps/users/user_logic.h"
+#include "objectdb/model/record.h"
 #include "sample/sample.h"
 #include "system/smart_logic.h"
 
@@ -56,7 +58,7 @@ void AddPerson(Company& company, const Person& person) {
   if (!form.groups.empty()) form.top_group = form.groups.front();
   const uint32_t id = UserLogic::AddUser(form);
   SmartLogic::SetMobileAccount(id, {.name = account, .skip_current = true});
-  company.NoteUser(person.account, id);
+  company.NoteUser(person.account, id, users::GetUser(id).GetProperty("Name").GetString());
 }
 
 }  // namespace

@@ -42,7 +42,11 @@ class Company {
 
   uint32_t User(std::string_view account) const;
   uint32_t Group(std::string_view name) const;
-  void NoteUser(std::string_view account, uint32_t id) { users_.emplace(account, id); }
+  HString GetUserName(std::string_view account) const { return names_.at(User(account)); }
+  void NoteUser(std::string_view account, uint32_t id, const HString& name) {
+    users_.emplace(account, id);
+    names_.emplace(id, name);
+  }
   void NoteGroup(std::string_view name, uint32_t id) { groups_.emplace(name, id); }
 
   // The date so many days from today.
@@ -59,6 +63,7 @@ class Company {
   int32_t now_ = CurrentTimeStamp();
   std::map<std::string, uint32_t, std::less<>> users_;
   std::map<std::string, uint32_t, std::less<>> groups_;
+  std::map<uint32_t, HString> names_;
 };
 
 // Fills an installation. std::runtime_error when it has users already.
@@ -79,5 +84,7 @@ void AddNotifications(const Company& company);
 void AddWorkFlow(const Company& company);
 void AddProjects(const Company& company);
 void AddReports(const Company& company);
+void AddLibraries(const Company& company);
+void AddSalesLibraries(const Company& company, uint32_t folder);
 
 }  // namespace sample

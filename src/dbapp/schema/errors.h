@@ -60,6 +60,7 @@ inline constexpr int32_t kErrorInvalidNumber = 13715;
 inline constexpr int32_t kErrorExtensionNotAllowed = 13716;
 inline constexpr int32_t kErrorLockedByAnother = 13720;
 inline constexpr int32_t kErrorLockNotHeld = 13721;
+inline constexpr int32_t kErrorRecordMissing = 13726;
 inline constexpr int32_t kErrorOutOfRecordNumbers = 13727;
 inline constexpr int32_t kErrorOutOfRunningNumbers = 13728;
 inline constexpr int32_t kErrorInvalidLink = 13729;  // to a company or a shared file
@@ -72,10 +73,15 @@ inline constexpr int32_t kErrorTooManyRecords = 13994;
 // Folders, views and form views:
 inline constexpr int32_t kErrorFolderDenied = 13790;
 inline constexpr int32_t kErrorTargetFolderDenied = 13791;
+inline constexpr int32_t kErrorQueryDenied = 13741;
+inline constexpr int32_t kErrorNoUsableQuery = 13742;
+inline constexpr int32_t kErrorViewDenied = 13751;
+inline constexpr int32_t kErrorNoUsableView = 13753;
 inline constexpr int32_t kErrorCategoryMissing = 13755;
 inline constexpr int32_t kErrorCategoryNotSortable = 13756;
 inline constexpr int32_t kErrorRequiredFieldLeftOut = 13851;
 inline constexpr int32_t kErrorFormViewDenied = 13852;
+inline constexpr int32_t kErrorNoUsableFormView = 13853;
 
 // Totalings and graphs:
 inline constexpr int32_t kErrorGroupIsTotaledField = 13843;

@@ -1,4 +1,4 @@
-#include "mobile/user_agent.h"
+#include "server/mobile_user_agent.h"
 
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"

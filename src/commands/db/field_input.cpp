@@ -1,0 +1,257 @@
+#include "commands/db/field_input.h"
+
+#include <algorithm>
+
+#include "commands/db/formula_text.h"
+#include "commands/db/time_inputs.h"
+#include "commands/db/user_input.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/records/attachments.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/records/record_links.h"
+#include "dbapp/schema/stored.h"
+#include "dbapp/schema/text/number_text.h"
+#include "server/arguments.h"
+#include "server/html/html_writer.h"
+#include "server/mobile_user_agent.h"
+#include "server/response.h"
+#include "system/data_system.h"
+
+namespace dbapp {
+namespace {
+
+using enum HDBFieldType;
+
+void WriteEscaped(const HValue& value) { WriteHtmlEscaped(value.GetString().View()); }
+
+// What a phone's keys enter at first, as most carriers say it and as one does.
+struct KeyMode {
+  int32_t style;
+  const char* name;
+};
+constexpr KeyMode kJapanese{1, "hiragana"};
+constexpr KeyMode kAlphabet{3, "alphabet"};
+
+void WriteTextBox(const FieldInput& input, const KeyMode& mode) {
+  WriteHtmlInputWithName(HtmlInput::kText, "name", input.GetId());
+  WriteHtmlNumberAttribute("maxlength", input.GetSetting("MaxLength").GetLong());
+  if (HString carrier; GetMobileUserAgent().GetCarrier(carrier)) {
+    WriteHtmlNumberAttribute("istyle", mode.style);
+    if (carrier == "SoftBank") WriteHtmlAttribute("mode", mode.name);
+  }
+  WriteHtmlValueAttribute(input.value.GetString().View());
+  WriteHtmlTagEnd();
+}
+
+void WriteLinkBoxes(const FieldInput& input) {
+  WriteTextBox(input, kAlphabet);
+  if (!input.HasSwitch("Alias")) return;
+  const HValue text = input.record && !input.StartsAfresh()
+                          ? GetHiddenFieldValue(*input.record, input.GetId())
+                          : input.GetSetting("DefaultAlias");
+  WriteOutput(HString::Formatted("<br><input type=text name=\"%lu_Alias\"", input.GetId()).View());
+  WriteHtmlNumberAttribute("maxlength", input.GetSetting("MaxLength").GetLong());
+  WriteHtmlValueAttribute(text.GetString().View());
+  WriteOutput("> ");
+}
+
+void WriteTextArea(const FieldInput& input) {
+  const HString text = input.value.GetString();
+  WriteOutput(HString::Formatted("<textarea name=%lu rows=\"5\" >", input.GetId()).View());
+  // Browsers drop a line break behind the tag, which must not be the text's own.
+  if (text.View().starts_with('\r') || text.View().starts_with('\n')) WriteOutput("\n");
+  WriteHtmlEscaped(text.View());
+  WriteHtmlEndTag("textarea");
+}
+
+void WriteNumberBox(const FieldInput& input) {
+  const int32_t decimals = input.field.GetDecimals();
+  const bool unit_leads = input.HasSwitch("UnitPos");
+  if (unit_leads) WriteEscaped(input.GetSetting("Unit"));
+  WriteHtmlInputWithName(HtmlInput::kText, "name", input.GetId());
+  WriteHtmlNumberAttribute("size", 20);
+  WriteHtmlNumberAttribute("maxlength", decimals > 0 ? 16 : 15);
+  WriteHtmlValueAttribute(DBFormatValueText(input.value, decimals).View());
+  WriteHtmlTagEnd();
+  if (!unit_leads) WriteEscaped(input.GetSetting("Unit"));
+}
+
+void WriteBox(HtmlInput kind, const HString& name, const HString& value, bool is_checked) {
+  WriteHtmlInputTypeStart(kind);
+  WriteHtmlAttribute("name", name.View());
+  WriteHtmlValueAttribute(value.View());
+  WriteHtmlChecked(is_checked);
+  WriteHtmlTagEnd();
+}
+
+void WriteChoice(HtmlInput kind, const HString& name, const HString& choice, bool is_checked) {
+  WriteOutput("<nobr>");
+  WriteBox(kind, name, choice, is_checked);
+  WriteHtmlEscaped(choice.View());
+  WriteOutput("</nobr>\n");
+}
+
+std::vector<HValue> ListChoices(const FieldInput& input) {
+  return ListValues(input.field.GetObject(HDBField::kOptions));
+}
+
+void WriteCheckBox(const FieldInput& input) {
+  WriteBox(HtmlInput::kCheckbox, HValue(input.GetId()).GetString(), "1",
+           input.value.GetLong() != 0);
+}
+
+void WriteRadioButtons(const FieldInput& input) {
+  for (const HValue& choice : ListChoices(input)) {
+    WriteChoice(HtmlInput::kRadio, HValue(input.GetId()).GetString(), choice.GetString(),
+                choice.GetString() == input.value.GetString());
+  }
+}
+
+void WriteCheckBoxes(const FieldInput& input) {
+  // "DefaultCheckAll" is the only value that is a number.
+  const bool checks_all = input.value.GetType() == HValue::kLong && input.value.GetLong() != 0;
+  HStringArray chosen;
+  chosen.AddSplit(input.value.GetString().View(), ',');
+  int32_t number = 0;
+  for (const HValue& choice : ListChoices(input)) {
+    WriteChoice(HtmlInput::kCheckbox, HString::Formatted("%lu-%ld", input.GetId(), ++number),
+                choice.GetString(),
+                checks_all || std::ranges::find(chosen, choice.GetString()) != chosen.end());
+  }
+}
+
+void WriteSelect(const FieldInput& input) {
+  WriteOutput(HString::Formatted("<select name=%lu>\n", input.GetId()).View());
+  if (!input.value.IsEmpty()) WriteOption(input.value.GetString());
+  WriteHtmlOption("", "--");
+  for (const HValue& choice : ListChoices(input)) WriteOption(choice.GetString());
+  WriteHtmlEndTag("select");
+}
+
+void WriteFileNames(const FieldInput& input) {
+  if (!input.stored_record) return;
+  for (HObject* file :
+       ListMembers<HObject>(GetRecordFileItems(*input.stored_record, input.GetId()))) {
+    WriteEscaped(file->GetProperty("FileName"));
+    WriteOutput("<br>");
+  }
+}
+
+void WriteRunningNumber(const FieldInput& input) {
+  if (input.purpose == InputPurpose::kEdit && input.stored_record) {
+    return WriteEscaped(input.stored_record->GetValueAt(input.GetId()));
+  }
+  WriteEscaped(input.GetSetting("Prefix"));
+  WriteOutput("<b>*****</b>");
+  WriteEscaped(input.GetSetting("Suffix"));
+}
+
+HValue NameLinkTarget(HDBFieldType type, const AppLinkTarget& target) {
+  if (type == kAppAddress) {
+    return target.is_readable ? target.object->GetProperty("LongName")
+                              : "※この会社情報を閲覧する権限はありません。";
+  }
+  if (!target.is_readable) return "※このファイルを閲覧する権限はありません。";
+  const HValue subject = target.object->GetProperty("Subject");
+  return subject.IsEmpty() ? target.object->GetProperty("FileName") : subject;
+}
+
+void WriteLinkTarget(const FieldInput& input) {
+  if (!input.stored_record) return;
+  const HDBFieldType type = input.field.GetTypeCode();
+  const AppLinkTarget target =
+      GetAppLinkTarget(type, input.stored_record->GetValueAt(input.GetId()).GetDWord());
+  if (!target.object) return;
+  WriteEscaped(NameLinkTarget(type, target));
+  WriteOutput("<br>");
+}
+
+void WriteMarkedText(const HString& text, const char* mark) {
+  WriteOutput("<span>");
+  WriteHtmlEscaped(text.View());
+  WriteOutput(mark);
+  WriteHtmlEndTag("span");
+}
+
+void WriteCount(const FieldInput& input) {
+  WriteMarkedText(HString::Formatted("%ld名", input.value.GetLong()), "[時カウントボタン]");
+}
+
+void WriteFormula(const FieldInput& input, const char* mark) {
+  const std::optional<HString> text = DescribeFormula(input.field);
+  if (!text) return WriteOutput("<font size=\"+1\"><b>設定を確認してください</b></font>");
+  if (!text->IsEmpty()) WriteMarkedText(*text, mark);
+}
+
+struct InputWriter {
+  HDBFieldType type;
+  void (*write)(const FieldInput& input);
+};
+
+// A Relation field has no input.
+constexpr InputWriter kWriters[] = {
+    {kUnknown, [](auto& input) { WriteTextBox(input, kJapanese); }},
+    {kString, [](auto& input) { WriteTextBox(input, kJapanese); }},
+    {kText, WriteTextArea},
+    {kNumber, WriteNumberBox},
+    {kURL, WriteLinkBoxes},
+    {kBoolean, WriteCheckBox},
+    {kRadio, WriteRadioButtons},
+    {kSelect, WriteSelect},
+    {kUser, WriteUserSelect},
+    {kDate, WriteDateInput},
+    {kTime, WriteTimeInput},
+    {kDateTime, WriteDateTimeInput},
+    {kFile, WriteFileNames},
+    {kImage, [](auto& input) { WriteTextBox(input, kAlphabet); }},
+    {kCalc, [](auto& input) { WriteFormula(input, "[自動計算]"); }},
+    {kNumbering, WriteRunningNumber},
+    {kTimeSpan, WriteSpanBoxes},
+    {kTimeCalc, [](auto& input) { WriteFormula(input, "[時間計算]"); }},
+    {kAppAddress, WriteLinkTarget},
+    {kAppFile, WriteLinkTarget},
+    {kCountButton, WriteCount},
+    {kCurTimeCalc, [](auto& input) { WriteFormula(input, "[期間計算(現在日時)]"); }},
+    {kCheckBoxList, WriteCheckBoxes},
+};
+
+HValue ChooseValue(const FieldInput& input, const HValue& given) {
+  if (input.purpose == InputPurpose::kAdd || input.purpose == InputPurpose::kPrefilled) {
+    if (!given.IsEmpty()) return given;
+    return input.GetSetting(input.field.GetTypeCode() == kCheckBoxList ? "DefaultCheckAll"
+                                                                       : "Default");
+  }
+  if (!input.record) return HValue();
+  if (input.StartsAfresh()) return input.GetSetting("Default");
+  return given.IsEmpty() ? input.record->GetValueAt(input.GetId()) : given;
+}
+
+}  // namespace
+
+uint32_t FieldInput::GetId() const { return field.GetOID(); }
+
+HValue FieldInput::GetSetting(const char* key) const { return field.GetProperty(key); }
+
+bool FieldInput::StartsAfresh() const {
+  return purpose == InputPurpose::kReuse && !GetSetting("NotReuse").IsEmpty();
+}
+
+void WriteOption(const HString& text) { WriteHtmlOption(text.View(), text); }
+
+void WriteFieldInput(const InputRequest& request) {
+  FieldInput input{.field = request.field,
+                   .purpose = request.purpose,
+                   .stored_record = request.record,
+                   .record = request.record,
+                   .is_from_draft = HCGIArgs::GetInstance().Has("DR"),
+                   .value = {}};
+  HTarget* draft = input.is_from_draft ? GetDBDataSystem().GetRequestDraft(false) : nullptr;
+  if (draft) input.record = FindChild<HRecord>(*draft, "Record");
+  input.value = draft && input.record ? input.record->GetValueAt(input.GetId())
+                                      : ChooseValue(input, request.value);
+
+  const auto writer = std::ranges::find(kWriters, input.field.GetTypeCode(), &InputWriter::type);
+  if (writer != std::end(kWriters)) writer->write(input);
+}
+
+}  // namespace dbapp

@@ -1,0 +1,99 @@
+#include "commands/db/time_inputs.h"
+
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/text/date_text.h"
+#include "dbapp/schema/text/span_text.h"
+#include "server/html/html_writer.h"
+#include "server/response.h"
+#include "server/system.h"
+
+namespace dbapp {
+namespace {
+
+bool IsForNewRecord(const FieldInput& input) {
+  const bool keeps_value = input.purpose == InputPurpose::kEdit ||
+                           (input.purpose == InputPurpose::kReuse && !input.StartsAfresh());
+  return !input.is_from_draft && !keeps_value;
+}
+
+HValue ChooseMoment(const FieldInput& input) {
+  if (!IsForNewRecord(input)) return input.value;
+  if (input.HasSwitch("Current")) return GetCurrentSystem().GetRequestDateTime();
+  return input.field.GetTypeCode() == HDBFieldType::kTime ? HValue() : input.value;
+}
+
+void WriteDateSelects(const FieldInput& input, const HDate& date) {
+  WriteYearSelect(HValue(input.GetId()).GetString().View(), date, /*empty_entry=*/true,
+                  DateFieldStartYear(input.GetSetting("StartYear")),
+                  DateFieldEndYear(input.GetSetting("EndYear")));
+}
+
+void WriteTimeSelects(const FieldInput& input, const HTime& time) {
+  WriteHourMinuteSelects(HValue(input.GetId()).GetString().View(), time, /*empty_entry=*/true,
+                         /*hour_option=*/0, /*minute_option=*/0, /*attributes=*/{},
+                         input.HasSwitch("Second"));
+}
+
+void WriteMomentBox(const FieldInput& input, const HString& text) {
+  WriteOutput(
+      HString::Formatted("<input type=text name=\"Text%lu\" size=25 maxlength=20", input.GetId())
+          .View());
+  if (!text.IsEmpty()) WriteHtmlValueAttribute(text.View());
+  WriteOutput(">\n");
+}
+
+// In the order of kTimeUnits.
+constexpr struct {
+  int32_t most_digits;
+  const char* label;
+} kSpanBoxes[] = {{5, "日"}, {6, "時間"}, {8, "分"}, {10, "秒"}};
+
+}  // namespace
+
+void WriteDateInput(const FieldInput& input) {
+  const HDate date = ChooseMoment(input).GetDate();
+  if (input.HasSwitch("Text")) {
+    WriteMomentBox(input, date.IsValid() ? DBFormatDateText(date) : "");
+  } else {
+    WriteDateSelects(input, date);
+  }
+  WriteOutput("\n");
+}
+
+void WriteTimeInput(const FieldInput& input) {
+  WriteTimeSelects(input, ChooseMoment(input).GetTime());
+  WriteOutput("\n");
+}
+
+void WriteDateTimeInput(const FieldInput& input) {
+  const HDateTime moment = ChooseMoment(input).GetDateTime();
+  if (input.HasSwitch("Text")) {
+    const bool has_seconds = input.HasSwitch("Second");
+    WriteMomentBox(input, moment.IsValid() ? DBFormatDateTimeText(moment, has_seconds) : "");
+    WriteOutput(has_seconds ? " (yyyy/mm/dd hh:mm:ss)\n" : " (yyyy/mm/dd hh:mm)\n");
+  } else {
+    WriteDateSelects(input, moment.date);
+    WriteTimeSelects(input, moment.time);
+  }
+  WriteOutput("\n");
+}
+
+void WriteSpanBoxes(const FieldInput& input) {
+  const TimeSpanUnits offered = TimeSpanUnits::Of(input.field);
+  int32_t rest = input.value.GetLong();
+  for (size_t place = 0; place < std::size(kTimeUnits); ++place) {
+    const TimeUnit& unit = kTimeUnits[place];
+    if (!(offered.*unit.is_chosen)) continue;
+    WriteHtmlInputTypeStart(HtmlInput::kText);
+    WriteHtmlAttribute("name", HString::Formatted("%lu_%s", input.GetId(), unit.name).View());
+    if (!input.value.IsEmpty()) WriteHtmlValueAttribute(std::to_string(rest / unit.seconds));
+    WriteHtmlNumberAttribute("size", 10);
+    WriteHtmlNumberAttribute("maxlength", kSpanBoxes[place].most_digits);
+    WriteHtmlTagEnd();
+    WriteOutput(kSpanBoxes[place].label);
+    WriteOutput("&nbsp;");
+    rest %= unit.seconds;
+  }
+}
+
+}  // namespace dbapp
