@@ -56,17 +56,21 @@ void SaveUploadedRecordFile(HFileItem& upload, const HString& path) {
   }
 }
 
-void CopyRecordFiles(HDBRecord& target, HDBRecord& source, uint32_t field) {
-  for (HObject* item : ListMembers<HObject>(GetRecordFileItems(source, field))) {
-    HTarget& copy = AddFileItem(target, field, item->GetProperty(kFileItemName));
-    const HString path = GetFileItemPath(source, field, *item);
+std::vector<int64_t> CopyRecordFiles(HDBRecord& target, uint32_t target_field, HDBRecord& source,
+                                     uint32_t source_field) {
+  std::vector<int64_t> sizes;
+  for (HObject* item : ListMembers<HObject>(GetRecordFileItems(source, source_field))) {
+    HTarget& copy = AddFileItem(target, target_field, item->GetProperty(kFileItemName));
+    const HString path = GetFileItemPath(source, source_field, *item);
     if (!IsFile(path) && !GetFileSteps().Contains(path)) continue;
-    GetFileSteps().AddCopy(path, GetFileItemPath(target, field, copy));
+    GetFileSteps().AddCopy(path, GetFileItemPath(target, target_field, copy));
     copy.SetProperty(kFileItemSize, item->GetProperty(kFileItemSize));
+    sizes.push_back(item->GetProperty(kFileItemSize).GetDWord());
     const HValue noted = item->GetProperty(kFileItemOrientation);
     const int32_t orientation = noted.IsEmpty() ? GetJpegExifOrientation(path) : noted.GetLong();
     if (orientation != 0) copy.SetProperty(kFileItemOrientation, orientation);
   }
+  return sizes;
 }
 
 void RemoveRecordFiles(HDBRecord& record, uint32_t field) {

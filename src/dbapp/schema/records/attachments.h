@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "foundation/text/string.h"
 
@@ -41,9 +42,13 @@ HString BuildRecordFilePath(uint32_t library, uint32_t record, uint32_t field, u
 
 // With the argument "BatchEntry" the upload is copied, so that further records can have it too.
 void SaveUploadedRecordFile(HFileItem& upload, const HString& path);
-// Adds the source's files to those of another record of the same library. Of a file that is gone
-// only the name is copied.
-void CopyRecordFiles(HDBRecord& target, HDBRecord& source, uint32_t field);
+// Adds the source's files to those of another record, of any library, and answers their sizes. Of a
+// file that is gone only the name is copied, and no size is told.
+std::vector<int64_t> CopyRecordFiles(HDBRecord& target, uint32_t target_field, HDBRecord& source,
+                                     uint32_t source_field);
+inline void CopyRecordFiles(HDBRecord& target, HDBRecord& source, uint32_t field) {
+  CopyRecordFiles(target, field, source, field);
+}
 void RemoveRecordFiles(HDBRecord& record, uint32_t field);
 
 // Older libraries kept one file for each field, with its name as the value. This makes an item of

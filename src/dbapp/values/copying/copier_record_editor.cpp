@@ -1,0 +1,55 @@
+#include "dbapp/values/copying/copier_record_editor.h"
+
+#include "dbapp/schema/exchange/record_copier.h"
+#include "dbapp/schema/fields/field.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/values/copying/copier_value_editors.h"
+#include "dbapp/values/editing/calculated_editors.h"
+
+using namespace dbapp;
+
+namespace {
+
+std::unique_ptr<HDBRecordValueEditor> MakeEditorWithoutSource(HDBField& field) {
+  switch (field.GetTypeCode()) {
+    case HDBFieldType::kCalc:
+      return std::make_unique<HDBRecordNumberCalcValueEditor>(field);
+    case HDBFieldType::kNumbering:
+      return std::make_unique<HDBRecordNumberingValueEditor>(field);
+    case HDBFieldType::kTimeCalc:
+    case HDBFieldType::kCurTimeCalc:
+      return std::make_unique<HDBRecordTimeCalcValueEditor>(field);
+    default:
+      return std::make_unique<HDBRecordNullValueEditor>(field);
+  }
+}
+
+}  // namespace
+
+HDBCopierRecordEditor::HDBCopierRecordEditor(uint32_t destination, HDBRecordCopier& copier)
+    : HDBRecordEditor(destination) {
+  for (HDBField* field : ListFields(GetRoot())) {
+    HDBField* source_field = copier.GetSourceFieldOf(field->GetOID());
+    if (!source_field) continue;
+    auto editor = HDBCopierRecordValueEditor::Create(copier, *field, *source_field);
+    copying_editors_.push_back(editor.get());
+    editors_[field->GetOID()] = std::move(editor);
+  }
+}
+
+uint32_t HDBCopierRecordEditor::CopyFrom(HDBRecord& source) {
+  source_ = &source;
+  for (HDBCopierRecordValueEditor* editor : copying_editors_) editor->SetSourceRecord(source_);
+  return AddCopy();
+}
+
+HDBRecordValueEditor& HDBCopierRecordEditor::CreateValueEditor(HDBField& field) {
+  std::unique_ptr<HDBRecordValueEditor>& editor = editors_[field.GetOID()];
+  if (!editor) editor = MakeEditorWithoutSource(field);
+  return *editor;
+}
+
+void HDBCopierRecordEditor::SetCreator(HDBRecord& record) {
+  if (source_) CopyProperties(record, *source_, {HDBRecord::kCreatorId, HDBRecord::kCreatorName});
+  StampNewRecord(record);
+}
