@@ -37,7 +37,7 @@ class CalendarLists : public LibraryDesign {
       HDBCalendarListRecordIDArray list(
           library_, FindMember<HObject>(GetLibraryQueries(library_), query), view_, date, months);
       std::vector<Numbers> all(static_cast<size_t>(list.GetMonthCount()));
-      for (int32_t month = 0; Numbers& numbers : all) {
+      for (int32_t month = 0; Numbers & numbers : all) {
         for (int32_t i = 0; i < list.CallMethod("GetRecordCount", {month}).GetLong(); ++i) {
           numbers.push_back(list.CallMethod("GetRecordID", {month, i}).GetDWord());
         }

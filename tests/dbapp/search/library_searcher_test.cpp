@@ -68,8 +68,8 @@ class LibrarySearch : public LibraryDesign {
   std::string Result() {
     return site_.Get("taro", [&] {
       HObject& draft = GetLibrarySearchDraft(request_.key);
-      HString text = draft.GetProperty("Count").GetString() + "/" +
-                     draft.GetProperty("LibCount").GetString();
+      HString text =
+          draft.GetProperty("Count").GetString() + "/" + draft.GetProperty("LibCount").GetString();
       for (auto ids = AsVector(draft.GetObject("dids"))->GetIterator(); ids->HasNext();) {
         text += HString(" ") + GetLibrary(ids->Next().GetDWord()).GetProperty("Name").GetString();
       }

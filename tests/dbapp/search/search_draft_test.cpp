@@ -12,7 +12,8 @@ namespace {
 std::string Describe(HObject& query) {
   HString text;
   for (int32_t group = 1; group <= HDBQuery::kGroupCount; ++group) {
-    const auto conditions = ListMembers<HObject>(query.GetObject(HDBQuery::GetConditionsKey(group)));
+    const auto conditions =
+        ListMembers<HObject>(query.GetObject(HDBQuery::GetConditionsKey(group)));
     const bool is_or = HasFlag(query, HDBQuery::GetOrKey(group));
     if (conditions.empty() && !is_or) continue;
     text.AppendFormat("%d%s%s", group, is_or ? "|" : "&",
@@ -112,7 +113,8 @@ TEST(SearchDraft, IsMadeOfWordsAndOfValidDates) {
   draft.AddDateTimeEquals(3, "MTime", {2024, 2, 1, 9, 5, 7});
   draft.AddDateTimeEquals(3, "MTime", {HDate(2024, 2, 1), HTime()});
   draft.AddTextCondition(4, 5, "no such group", "EQ");
-  const char* expected = "1&  CO one;2& 5 AE 2024/2/1; 5 BE 2024/2/29;3& MTime EQ 2024/2/1 9:05:07;";
+  const char* expected =
+      "1&  CO one;2& 5 AE 2024/2/1; 5 BE 2024/2/29;3& MTime EQ 2024/2/1 9:05:07;";
   EXPECT_EQ(Describe(draft), expected);
 
   HDBSearchDraft copy;

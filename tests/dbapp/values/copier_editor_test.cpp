@@ -22,7 +22,8 @@ class CopiedRecords : public LibraryDesign {
     return CreateField(library, Form("Name=%d&Type=%s", ++field_count_, settings));
   }
   HDBRecordCopier::FieldPair Pair(const char* source, const char* destination) {
-    const HDBRecordCopier::FieldPair pair = {Create(library_, source), Create(archive_, destination)};
+    const HDBRecordCopier::FieldPair pair = {Create(library_, source),
+                                             Create(archive_, destination)};
     Copier().AddFieldPair(pair.source, pair.destination);
     return pair;
   }
@@ -98,9 +99,10 @@ TEST_F(CopiedRecords, KeepTheirCreatorAndAreCalculatedAndIndexedLikeNewOnes) {
   }
   site_.PassTime(60);
   Edit([&] {
-    const uint32_t doubled = Create(
-        archive_, HString::Formatted("Calc&CalcType=Operation&Operand1=%lu&Operator=Multi&Number2=2",
-                                     price.destination));
+    const uint32_t doubled =
+        Create(archive_,
+               HString::Formatted("Calc&CalcType=Operation&Operand1=%lu&Operator=Multi&Number2=2",
+                                  price.destination));
     const uint32_t serial = Create(archive_, "Numbering&Start=100");
     const uint32_t note = Create(archive_, "String&Default=unasked&Sort=1");
     HDBCopierRecordEditor editor(archive_, Copier());

@@ -47,7 +47,8 @@ TEST_F(ValueConverters, GoByBothTypesAndTheSettingsOfTheSource) {
         age.SetProperty("Operand2", birthday);
       }
       HDBField& target = Field(AddField(target_type));
-      for (const char* option : {"a", "b"}) GetOrCreateChild<HValues>(target, "Options").Add(option);
+      for (const char* option : {"a", "b"})
+        GetOrCreateChild<HValues>(target, "Options").Add(option);
 
       EXPECT_EQ(HDBValueConverterFactory::CreateConverter(source, target)->Convert(value), expected)
           << source_type << " to " << target_type;

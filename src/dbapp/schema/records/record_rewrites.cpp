@@ -70,14 +70,26 @@ void PurgeValues(HTarget& root, FieldTypes types, bool (*may_stay)(const HValue&
 
 void dbapp::ChangeIndexedValue(HTarget& root, HDBField& field, HDBRecord& record,
                                const std::function<void()>& change) {
-  const HValue old_value = record.GetValueAt(field.GetOID());
   FieldValueMap before(record);
+  ChangeValue(root, field, record, before, change);
+  before.ApplyToCompositeIndexes(root, record);
+}
+
+void dbapp::ChangeValue(HTarget& root, HDBField& field, HDBRecord& record, FieldValueMap& before,
+                        const std::function<void()>& change) {
+  const HValue old_value = record.GetValueAt(field.GetOID());
   before.InsertIfAbsent(field.GetOID(), old_value);
   change();
   if (DBGetSortIndex(field) && record.GetValueAt(field.GetOID()) != old_value) {
     UpdateFieldIndex(root, field, record, old_value);
   }
-  before.ApplyToCompositeIndexes(root, record);
+}
+
+void dbapp::RecalculateDependents(HTarget& root, HDBRecord& record,
+                                  std::span<const uint32_t> fields, FieldValueMap& before) {
+  for (const uint32_t id : fields) {
+    ChangeValue(root, GetField(root, id), record, before, [&] { Recalculate(root, record, id); });
+  }
 }
 
 void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type,

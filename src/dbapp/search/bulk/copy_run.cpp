@@ -1,0 +1,81 @@
+#include "dbapp/search/bulk/copy_run.h"
+
+#include "dbapp/schema/exchange/record_copier.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/records/record.h"
+#include "dbapp/schema/records/record_list.h"
+#include "dbapp/schema/records/record_walk.h"
+#include "dbapp/schema/temp_file_key.h"
+#include "dbapp/search/drafts/search_draft.h"
+#include "dbapp/search/notices/events.h"
+#include "dbapp/values/copying/copier_record_editor.h"
+
+using namespace dbapp;
+
+namespace {
+
+constexpr int32_t kSecondsPerBatch = 10;
+
+}  // namespace
+
+RecordCopyRun::RecordCopyRun(HDBRecordCopier& copier) : copier_(copier) {
+  // A search may follow a relation there, which would open it for reading. That it is gone is told
+  // by the first batch.
+  if (copier.CheckAlive()) GetLibraryRoot(copier.GetDestinationId());
+}
+
+RecordCopyRun::Progress RecordCopyRun::CopyAllRecords(const RecordCopyPlace& from) {
+  return CopyListed({}, from);
+}
+
+RecordCopyRun::Progress RecordCopyRun::CopyRecordsByText(const HString& search_text,
+                                                         const RecordCopyPlace& from) {
+  return CopyListed({.search_text = search_text}, from);
+}
+
+RecordCopyRun::Progress RecordCopyRun::CopyRecordsByConditions(HObject& conditions,
+                                                               const RecordCopyPlace& from) {
+  return CopyListed({.query = &conditions}, from);
+}
+
+RecordCopyRun::Progress RecordCopyRun::CopyRecordsBySearchFile(const HString& key,
+                                                               const RecordCopyPlace& from) {
+  const std::optional<HString> path = HDBTempFileKey(key).GetPath();
+  if (!path) throw HServerException(kErrorInternal);
+  HDBSearchDraft draft;
+  draft.Load(*path);
+  return CopyRecordsByConditions(draft, from);
+}
+
+RecordCopyRun::Progress RecordCopyRun::CopyRecords(HObject& list) {
+  copier_.CheckReadyToCopy();
+  list.SetProperty("Rows", kRewriteBatchSize);
+  const RecordCopyPlace next_page{list.GetProperty("Next").GetDWord(), list.GetProperty("NID")};
+  const std::vector<HDBRecord*> records = ListMembers<HDBRecord>(&list);
+
+  HDBCopierRecordEditor editor(copier_.GetDestinationId(), copier_);
+  const int32_t start = CurrentTimeStamp();
+  for (HDBRecord* record : records) {
+    const bool is_late = record != records.front() && CurrentTimeStamp() - start > kSecondsPerBatch;
+    if (is_late || copier_.HasCopiedEnoughFiles()) {
+      return RecordCopyPlace{record->GetNumber(), record->GetOID()};
+    }
+    editor.CopyFrom(*record);
+    if (counter_) ++*counter_;
+  }
+  if (next_page.record != 0) return next_page;
+  Finish();
+  return std::nullopt;
+}
+
+void RecordCopyRun::Finish() {
+  if (counter_) NotifyRecordsCopied(copier_.GetDestinationId(), GetLibraryIdOf(copier_), *counter_);
+}
+
+RecordCopyRun::Progress RecordCopyRun::CopyListed(RecordListRequest request,
+                                                  const RecordCopyPlace& from) {
+  request.order.ascending = true;
+  request.head = from.record;
+  request.head_id = from.id;
+  return CopyRecords(Require(BuildRecordRowSet(GetLibraryIdOf(copier_), request)));
+}

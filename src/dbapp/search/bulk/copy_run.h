@@ -1,0 +1,55 @@
+// Copying many records into another library, a batch in each request.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "foundation/values/value.h"
+
+class HDBRecordCopier;
+struct RecordListRequest;
+
+// Where a copy goes on: a record's number and its object id. The first batch has neither.
+struct RecordCopyPlace {
+  uint32_t record = 0;
+  HValue id = {};
+};
+
+// Copies records of the copier's library that the visitor may read, from the lowest number up. Each
+// operation copies one batch and answers where the next begins, or nothing once the copy is
+// complete. A batch ends after 1,000 records, ten seconds, or when the copier has had enough files.
+//
+// They fail as HDBRecordCopier::CheckReadyToCopy and the editor do, and with HServerException 501
+// when the visitor may list no records.
+class RecordCopyRun {
+ public:
+  using Progress = std::optional<RecordCopyPlace>;
+
+  // Opens the destination for writing.
+  explicit RecordCopyRun(HDBRecordCopier& copier);
+
+  // Every record that is copied adds 1 to the counter, which the caller carries from one request to
+  // the next. Without a counter nobody is told about the copy.
+  void SetCounter(int32_t* counter) { counter_ = counter; }
+
+  Progress CopyAllRecords(const RecordCopyPlace& from);
+  Progress CopyRecordsByText(const HString& search_text, const RecordCopyPlace& from);
+  // Those of a stored query or a search draft.
+  Progress CopyRecordsByConditions(HObject& conditions, const RecordCopyPlace& from);
+  Progress CopyRecordsByConditionsAgain(HObject& conditions, const RecordCopyPlace& from) {
+    return CopyRecordsByConditions(conditions, from);
+  }
+  // HServerException 101 for a key that names no file.
+  Progress CopyRecordsBySearchFile(const HString& key, const RecordCopyPlace& from);
+  // From the head of a list that BuildRecordRowSet has made.
+  Progress CopyRecords(HObject& list);
+
+  // Tells those whom the destination's rules name. The last batch does so by itself.
+  void Finish();
+
+ private:
+  Progress CopyListed(RecordListRequest request, const RecordCopyPlace& from);
+
+  HDBRecordCopier& copier_;
+  int32_t* counter_ = nullptr;
+};
