@@ -15,6 +15,7 @@
 #include "dbapp/schema/stored.h"
 #include "dbapp/search/notices/record_alerts.h"
 #include "dbapp/search/notices/rule_selection.h"
+#include "foundation/logs/error_log.h"
 #include "foundation/logs/operation_log.h"
 #include "foundation/text/one_line.h"
 #include "foundation/text/text_functions.h"
@@ -22,7 +23,6 @@
 #include "platform/file_system.h"
 #include "server/paths.h"
 #include "server/resources.h"
-#include "server/server.h"
 #include "system/data_system.h"
 
 using namespace dbapp;
@@ -162,8 +162,7 @@ std::vector<uint32_t> ListMemberIds(HCollection* list) {
 }
 
 void LogFailure(uint32_t library, const HString& reason) {
-  GetCurrentServer().LogError(
-      HString::Formatted("reminders of library %lu not sent: %s", library, reason));
+  WriteErrorLog(HString::Formatted("reminders of library %lu not sent: %s", library, reason));
 }
 
 }  // namespace
