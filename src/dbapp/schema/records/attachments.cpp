@@ -7,6 +7,7 @@
 #include "server/arguments.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/personal_logic.h"
 
 using namespace dbapp;
 
@@ -26,6 +27,12 @@ HTarget& dbapp::AddFileItem(HDBRecord& record, uint32_t field, const HValue& nam
   auto& item = AddMember<HTarget>(GetOrCreateRecordFileItems(record, field));
   item.SetProperty(kFileItemName, name.GetString());
   return item;
+}
+
+HTarget& dbapp::GetUnusedDraftFile(uint32_t id) {
+  HTarget& draft = HPersonalLogic::GetDraftFile(id);
+  if (draft.GetProperty(kFileItemName).IsEmpty()) throw HServerException(kErrorFileMissing);
+  return draft;
 }
 
 bool dbapp::IsBatchEntry() { return HCGIArgs::GetInstance().GetValue("BatchEntry").GetLong() != 0; }

@@ -12,7 +12,6 @@
 #include "dbapp/schema/tasks/task_root.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
-#include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/string_maps.h"
 #include "server/arguments.h"

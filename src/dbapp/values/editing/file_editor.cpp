@@ -59,9 +59,8 @@ bool HDBRecordFileValueEditor::RemoveMarkedFiles(HDBRecord& record) {
 }
 
 void HDBRecordFileValueEditor::AttachDraftFile(HDBRecord& record, uint32_t draft_id) {
-  HTarget& draft = HPersonalLogic::GetDraftFile(draft_id);
+  HTarget& draft = GetUnusedDraftFile(draft_id);
   const HValue name = draft.GetProperty(kFileItemName);
-  if (name.IsEmpty()) throw HServerException(kErrorFileMissing);
   GetField().CheckExtension(name.GetString());
 
   HTarget& item = AddFileItem(record, GetFieldId(), name);

@@ -148,7 +148,7 @@ class HDBZeltoRecordApplicationValueEditor : public FromArgument<HDBRecordApplic
  protected:
   // A phone has no input for such a link, so only an argument that is sent empty removes it.
   void ApplyOnEdit(HDBRecord& record) override {
-    if (FindArgument("%lu", GetFieldId()) || GetOldValue().IsEmpty()) ApplyRequestValue(record);
+    if (FindArgument("%lu", GetFieldId())) ApplyRequestValue(record);
   }
 };
 
