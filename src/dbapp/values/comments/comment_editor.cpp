@@ -139,7 +139,7 @@ void HDBRecordCommentEditor::RecordCommentMentions(HTarget& comment,
   if (users.empty()) return;
   WriteMentions(comment, users);
   RecordNotifier::Get().OnMentioned(library_, record_, comment.GetOID(), users);
-  AddMentionInputHistory(users);
+  if (GetVisitorId() != 0) AddMentionInputHistory(users);
 }
 
 bool HasCommentTimeIndex(HTarget& root) { return root.GetObject(kCommentTimeIndexKey); }

@@ -1,8 +1,8 @@
 #include "apps/comments/mentions.h"
+#include "apps/files/size_limits.h"
 #include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/values/comments/comment_editor.h"
 #include "dbapp/values/comments/comment_settings.h"
-#include "apps/files/size_limits.h"
 #include "record_forms.h"
 
 using namespace dbapp;
@@ -13,7 +13,9 @@ namespace {
 
 class CommentEditing : public RecordForms {
  protected:
-  CommentEditing() { Edit([&] { ToggleRecordComments(library_); }); }
+  CommentEditing() {
+    Edit([&] { ToggleRecordComments(library_); });
+  }
 
   uint32_t Write(const NewRecordComment& comment, const char* user = "taro") {
     uint32_t key = 0;
@@ -130,9 +132,8 @@ TEST_F(CommentEditing, AFileIsEnoughAndGoesWithItsComment) {
     Send("taro", form, [&] { AddRecordComment(library_, record_, {}); });
   }
   EXPECT_THAT(ListStoredFiles(), ElementsAre("draft", "draft"));
-  Send("taro", draft, [&] {
-    EXPECT_EQ(ErrorOf([&] { AddRecordComment(library_, record_, {}); }), 10302);
-  });
+  Send("taro", draft,
+       [&] { EXPECT_EQ(ErrorOf([&] { AddRecordComment(library_, record_, {}); }), 10302); });
 
   Edit([] { CabinetSetAttachedFileLimit(test_library::Form("AttachedFileLimit=1")); });
   EXPECT_EQ(ErrorOf([&] { upload(std::string(1025, 'x')); }), 14906);

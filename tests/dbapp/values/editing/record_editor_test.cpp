@@ -96,8 +96,8 @@ TEST_F(RecordEditing, IndexesFollowWhatIsNoChangeToTheUser) {
   const uint32_t sum = MakeField(For(part, "Type=Calc&Decimal=3&Sort=1&CalcType=Sum&OFID=#"));
   const uint32_t exact = MakeField("Type=Number&Decimal=3&Sort=1");
   const uint32_t order = Edit([&] {
-    return CreateSortDefinition(
-        library_, test_library::Form("Name=Both&Count=2&FID1=%lu&FID2=MTime", exact));
+    return CreateSortDefinition(library_,
+                                test_library::Form("Name=Both&Count=2&FID1=%lu&FID2=MTime", exact));
   });
   const auto form = [&](const char* number) {
     return Format("%lu=%s&%lu=%s", part, number, exact, number);

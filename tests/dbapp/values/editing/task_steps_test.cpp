@@ -90,8 +90,8 @@ TEST_F(TaskSteps, ATaskGoesFromWorkerToWorkerWithTheFieldsOfEachStatus) {
   Step("boss", record, Task("taro", "done", "Large order"));
   EXPECT_FALSE(WasAssigned());
   EXPECT_EQ(Value(record, fields_.subject), "Large order");
-  EXPECT_THAT(ListHistory(record), ElementsAre("/ > taro/new", "taro/new > hanako/busy", "comment",
-                                               "/ > taro/done"));
+  EXPECT_THAT(ListHistory(record),
+              ElementsAre("/ > taro/new", "taro/new > hanako/busy", "comment", "/ > taro/done"));
   EXPECT_THAT(ListHandled(taro_), ElementsAre(record));
   EXPECT_THAT(ListHandled(hanako_), ElementsAre());
 }
