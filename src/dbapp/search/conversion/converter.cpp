@@ -33,10 +33,13 @@ uint32_t HDBConverter::ConvertAll(uint32_t start_id, int32_t start_time, int32_t
   if (start_id == 0) Prepare(GetDBStore());
   for (const ConversionPiece& store : ListStoresFrom(start_id)) {
     if (HasTimeRunOut(start_time, limit_seconds)) return store.id;
-    ConvertPiece(store, [&] {
-      if (store.kind == ConversionPiece::kLibrary) return ConvertLibraryById(store.id);
-      ConvertTemplateById(store.id);
-    });
+    if (store.kind == ConversionPiece::kTemplate) {
+      ConvertPiece(store, [&] { ConvertTemplateById(store.id); });
+    } else if (!ConvertPiece(store, [&] { ConvertLibraryById(store.id); })) {
+      // The entry goes by the catalogue's version and gets no second chance. With its older ids and
+      // codes it would let the wrong people read and edit the library.
+      ConvertPiece(store, [&] { ConvertCatalogueEntry(GetLibrary(store.id)); });
+    }
   }
   SetFlag(GetDBStore(), "RepairedAllCreateTimeIndex", true);
   ConvertPiece({ConversionPiece::kCatalogue}, [this] { ConvertCatalogueRoot(GetDBStore()); });

@@ -121,7 +121,10 @@ uint32_t MapOldGroupId(uint32_t old_id) { return MapOldId(kGroups, old_id); }
 
 void dbapp::MatchOlderUsersAndGroups() {
   HSQLiteDatabase store;
-  if (!OpenStoreToRead(store, GetOlderUserStorePath())) return;
+  if (!OpenStoreToRead(store, GetOlderUserStorePath())) {
+    GetPageState<Unmatched>().lines.push_back("everybody, since the older user store is missing");
+    return;
+  }
   Match(kUsers, store);
   Match(kGroups, store);
 }

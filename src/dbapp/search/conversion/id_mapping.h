@@ -21,7 +21,8 @@ namespace dbapp {
 // catalogue's "Convert". Nothing is matched without the older product's user store.
 void MatchOlderUsersAndGroups();
 
-// A line for each whom that has found no counterpart of in this process: "user 7 (Taro)".
+// A line for each whom that has found no counterpart of in this process: "user 7 (Taro)". One
+// line says so when the store was missing.
 const std::vector<HString>& GetUnmatchedUsersAndGroups();
 
 // The id that a user of the groupware had in the older product: 0 for none, and his own where no

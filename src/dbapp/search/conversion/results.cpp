@@ -1,5 +1,7 @@
 #include "dbapp/search/conversion/results.h"
 
+#include <algorithm>
+
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/design_part.h"
@@ -19,6 +21,7 @@ constexpr char kBrokenUsers[] = "BrokenUsers";
 constexpr char kBrokenRoot[] = "BrokenRoot";
 
 struct Failures {
+  std::vector<ConversionPiece> pieces;
   std::vector<HString> lines;
 };
 
@@ -47,6 +50,15 @@ HString NoteBroken(const ConversionPiece& piece) {
   }
   SetFlag(catalogue, kBrokenRoot, true);
   return "the catalogue";
+}
+
+void NoteFailure(const ConversionPiece& piece, const HString& cause) {
+  const HString line = HString::Formatted("%s: %s", NoteBroken(piece), cause);
+  Failures& failures = GetPageState<Failures>();
+  if (std::ranges::count(failures.pieces, piece) != 0) return;
+  failures.pieces.push_back(piece);
+  failures.lines.push_back(line);
+  GetCurrentServer().LogError(HString::Formatted("not converted: %s", line));
 }
 
 HString DescribeFailure(std::exception_ptr failure) {
@@ -85,7 +97,7 @@ void dbapp::ReopenStoresForWriting() {
   system.SetLibraryMode(HDatabaseEntry::kWrite);
 }
 
-void dbapp::ConvertPiece(const ConversionPiece& piece, const std::function<void()>& work) {
+bool dbapp::ConvertPiece(const ConversionPiece& piece, const std::function<void()>& work) {
   HQXDataSystem& system = GetDBDataSystem();
   // A failure must not take the caller's changes with it. No page restarts after a commit, so
   // whatever is caught below is a failure.
@@ -94,13 +106,13 @@ void dbapp::ConvertPiece(const ConversionPiece& piece, const std::function<void(
   try {
     work();
     system.CommitAndClose();
+    return true;
   } catch (...) {
     const HString cause = DescribeFailure(std::current_exception());
     system.CloseStores();
-    const HString line = HString::Formatted("%s: %s", NoteBroken(piece), cause);
-    GetCurrentServer().LogError(HString::Formatted("not converted: %s", line));
-    GetPageState<Failures>().lines.push_back(line);
+    NoteFailure(piece, cause);
     system.CommitAndClose();
+    return false;
   }
 }
 

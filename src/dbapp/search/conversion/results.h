@@ -37,11 +37,14 @@ struct ConversionPiece {
 
   Kind kind;
   uint32_t id = 0;
+
+  bool operator==(const ConversionPiece&) const = default;
 };
 
 // Does the work and commits it. If it throws, all that it changed is dropped, and the piece is
-// noted as broken instead. Either way every stored object dies.
-void ConvertPiece(const ConversionPiece& piece, const std::function<void()>& work);
+// noted as broken instead, once however often it fails; the answer is false then. Either way every
+// stored object dies.
+bool ConvertPiece(const ConversionPiece& piece, const std::function<void()>& work);
 
 bool IsCatalogueBroken();
 

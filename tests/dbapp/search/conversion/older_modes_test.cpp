@@ -3,6 +3,8 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/test_library.h"
+#include "dbapp/search/conversion/converter_chain.h"
+#include "dbapp/search/conversion/personal_data.h"
 #include "objectdb/model/record.h"
 #include "older_objects.h"
 #include "older_releases.h"
@@ -41,17 +43,25 @@ class ConnectionMode : public testing::Test {
 
   static void WriteCatalogue(HObject& catalogue) {
     Put(catalogue, "System",
-        {{"PasswordLimitLength", 6}, {"PasswordLimitValue", 90}, {"PasswordLimitNoticeValue", 7},
+        {{"PasswordLimitLength", 6},
+         {"PasswordLimitValue", 90},
+         {"PasswordLimitNoticeValue", 7},
          {"LoginMethod", "group"}});
     Put(catalogue, "MailServer",
-        {{"SMTP", "smtp.example"}, {"SMTPPORT", 587}, {"Address", "db@example.com"},
-         {"POP3PORT", 110}, {"Account", "pop-name"}, {"_Password", "pop-secret"},
-         {"SMTPAccount", "smtp-name"}, {"_SMTPPassword", "smtp-secret"}});
+        {{"SMTP", "smtp.example"},
+         {"SMTPPORT", 587},
+         {"Address", "db@example.com"},
+         {"POP3PORT", 110},
+         {"Account", "pop-name"},
+         {"_Password", "pop-secret"},
+         {"SMTPAccount", "smtp-name"},
+         {"_SMTPPassword", "smtp-secret"}});
     Put(catalogue, "MailNotifyURL",
         {{"NotifyURL", 1}, {"NotifyURLString", "http://example.com/db.exe"}});
     PutItems(catalogue, "Support/UIDs", {72, 71});
     Append(Put(catalogue, "AppLinks", {}, "List"), {{"Name", "Maps"}, {"URL", "http://maps/"}});
-    Append(Put(catalogue, "System/ExtraWhiteList", {}, "List"), {{"Name", "ftp"}, {"Desc", "Files"}});
+    Append(Put(catalogue, "System/ExtraWhiteList", {}, "List"),
+           {{"Name", "ftp"}, {"Desc", "Files"}});
   }
 
   HTarget& Root() const { return GetLibraryRoot(library_); }
@@ -122,10 +132,10 @@ class ConnectionMode : public testing::Test {
     site_.Get(user, [&] {
       EXPECT_THAT(Show(*GetCurrentLoginUser(), "Config"), HasSubstr("ListRows=35"));
       HObject& personal = *GetCurrentSystem().GetObject("Personal");
-      EXPECT_THAT(ShowMembers(Find(personal, "Bookmark/Links")),
-                  ElementsAre("Name=Trains URL=http://trains/",
-                              "Name=Orders URL=qx.exe?page=DBView&did=" + std::to_string(library_),
-                              ""));
+      EXPECT_THAT(
+          ShowMembers(Find(personal, "Bookmark/Links")),
+          ElementsAre("Name=Trains URL=http://trains/",
+                      "Name=Orders URL=qx.exe?page=DBView&did=" + std::to_string(library_), ""));
       HObject& settings = *Entries(Find(personal, "DB/Libraries")).at(library_);
       EXPECT_EQ(Show(&settings), "DID=" + std::to_string(library_) + " VisibleMemo=1");
       HRecord& times = dbapp::Require(AsRecord(settings.GetObject("RecordAccessTimes")));
@@ -163,7 +173,8 @@ TEST_F(ConnectionMode, TwoMakesTheOlderUsersAndAdministratorsThoseOfTheGroupware
               HValue::TimeStamp(HDateTime(2009, 4, 1, 0, 0).GetTime()));
     EXPECT_EQ(Text(taro, "PasswordChangeDate"), "");
 
-    EXPECT_THAT(ShowMembers(Find(GetCurrentSystem(), "Config/StartMenus")), ElementsAre("Name=Start"));
+    EXPECT_THAT(ShowMembers(Find(GetCurrentSystem(), "Config/StartMenus")),
+                ElementsAre("Name=Start"));
     for (const char* name : {"Plexon", "Facilities", "FacilityGroups", "Projects"}) {
       EXPECT_NE(Main(name), "none") << name;
     }
@@ -212,7 +223,8 @@ TEST_F(ConnectionMode, FiveGivesEachOlderIdToItsCounterpartOrToNobody) {
   WriteProfile(older_taro);
   const std::vector<HValue> everybody = {gone, older_taro, nameless, 90, 91};
   site_.Edit([&] {
-    PutAccess(Root(), "Access", {}, {{older_taro, 3}, {gone, 15}, {nameless, 15}, {90, 1}, {91, 7}});
+    PutAccess(Root(), "Access", {},
+              {{older_taro, 3}, {gone, 15}, {nameless, 15}, {90, 1}, {91, 7}});
     PutItems(CreateLibraryField(library_, HDBFieldType::kUser), "UIDs", everybody);
     HObject& rules = Put(Root(), "Notification/Conditions", {}, "DBNotificationConditionList");
     PutItems(Append(rules, {}, "DBNotificationCondition"), "UIDs", everybody);
@@ -248,6 +260,50 @@ TEST_F(ConnectionMode, FiveGivesEachOlderIdToItsCounterpartOrToNobody) {
   EXPECT_EQ(site_.Get("jiro", [] { return Main("Personal/Bookmark/Links"); }), "none");
 }
 
+TEST_F(ConnectionMode, FiveTellsThatNobodyIsMatchedWithoutTheOlderUserStore) {
+  site_.Connect(Connection::kAlone);
+  EXPECT_THAT(site_.Convert().output, HasSubstr("no counterpart: everybody"));
+  EXPECT_FALSE(site_.Get("boss", [&] { return HasEditAccessById(library_); }));
+}
+
+using OlderProfiles = ConnectionMode;
+
+TEST_F(OlderProfiles, ABrokenOneIsNamedAndSettingsThatAUserHasAlreadyStay) {
+  const auto get_name = [](uint32_t id) { return "users/" + std::to_string(id) + ".odbx"; };
+  for (const uint32_t user : {site_.hanako, site_.jiro}) WriteProfile(user);
+  site_.Write("xn5/data/" + get_name(site_.taro), std::string(4096, 'x'));
+  site_.Post("hanako", [] { Put(GetCurrentSystem(), "Personal/DB"); });
+  site_.Connect(Connection::kShared);
+
+  const Conversion conversion = site_.Convert();
+  EXPECT_EQ(conversion.exit_code, 1);
+  EXPECT_THAT(conversion.output, HasSubstr("(taro)"));
+  EXPECT_TRUE(site_.HasDataFile(get_name(site_.taro)));
+  EXPECT_FALSE(site_.HasDataFile(get_name(site_.hanako)));
+  EXPECT_EQ(site_.Get("hanako", [] { return Main("Personal/DB/Libraries"); }), "none");
+  ExpectProfileTaken(site_.jiro, site_.jiro);
+}
+
+using ConversionTimeLimit = ConnectionMode;
+
+TEST_F(ConversionTimeLimit, AWalkStopsOnceItHasPassedAndGoesOnFromTheGivenId) {
+  const uint32_t second = site_.Edit([] { return test_library::MakeLibrary("Second"); });
+  site_.Edit([&] { GetLibraryRoot(second).SetProperty("Version", "8"); });
+  for (const uint32_t user : {site_.taro, site_.hanako}) WriteProfile(user);
+  site_.Connect(Connection::kShared);
+  const int32_t start = site_.GetTimeStamp() - 10;
+
+  site_.Job([&] {
+    EXPECT_EQ(GetFinalConverter().ConvertAll(0, start, 9), library_);
+    EXPECT_EQ(GetFinalConverter().ConvertAll(second, start, 10), 0u);
+    EXPECT_EQ(Text(Root(), "Version") + " " + Text(GetLibraryRoot(second), "Version"), "8 9.0");
+    EXPECT_EQ(ConvertPersonalData(0, start, 9), site_.boss);
+    EXPECT_EQ(ConvertPersonalData(site_.hanako, start, 10), 0u);
+  });
+  EXPECT_TRUE(site_.HasDataFile("users/" + std::to_string(site_.taro) + ".odbx"));
+  ExpectProfileTaken(site_.hanako, site_.hanako);
+}
+
 // One fails in its second step, after the first has written; the other does not even open.
 TEST(BrokenLibraries, AreNamedAndLeftAsTheyWereWhileTheOthersAreConverted) {
   const Site site;
@@ -273,6 +329,9 @@ TEST(BrokenLibraries, AreNamedAndLeftAsTheyWereWhileTheOthersAreConverted) {
     for (const uint32_t id : {libraries[0], libraries[3]}) {
       EXPECT_EQ(Text(GetLibraryRoot(id), "Version"), "9.0");
       EXPECT_EQ(Show(GetLibraryRoot(id), "Access"), "All=7");
+    }
+    // Entries have no version, and could never be converted later.
+    for (const uint32_t id : libraries) {
       EXPECT_EQ(Show(GetLibrary(id), "EditAccess"), std::to_string(site.boss) + "=15");
     }
     EXPECT_EQ(Text(GetLibraryRoot(halfway), "Version"), "");

@@ -76,7 +76,8 @@ void UnfoldAccess(HRecord& list, const OlderIds& ids) {
   list.SetProperty("Guest", 3);
   const std::vector<HValueItem> entries = list.GetValues();
   list.RemoveAllValues();
-  for (const HValueItem& entry : entries) list.SetValueAt(GetOlderId(ids, entry.index), entry.value);
+  for (const HValueItem& entry : entries)
+    list.SetValueAt(GetOlderId(ids, entry.index), entry.value);
 }
 
 void UnmapItems(HObject* list, const OlderIds& ids) {
@@ -91,7 +92,8 @@ void UnfoldDefaults(HObject& defaults, const OlderIds& ids) {
 
   std::map<uint32_t, std::map<const char*, HValue>> entries;
   for (const auto& [id, entry] : Entries(defaults.GetObject("Map"))) {
-    for (const char* key : kDefaultKeys) entries[GetOlderId(ids, id)][key] = entry->GetProperty(key);
+    for (const char* key : kDefaultKeys)
+      entries[GetOlderId(ids, id)][key] = entry->GetProperty(key);
   }
   defaults.RemoveObject("Map");
   for (const auto& [id, values] : entries) {
@@ -107,7 +109,8 @@ void LeaveGroupware(HObject& root, const OlderIds& ids) {
   for (HObject* rule : Members(Find(root, "Notification/Conditions"))) {
     UnmapItems(rule->GetObject("UIDs"), ids);
   }
-  for (HObject* field : Members(root.GetObject("Fields"))) UnmapItems(field->GetObject("UIDs"), ids);
+  for (HObject* field : Members(root.GetObject("Fields")))
+    UnmapItems(field->GetObject("UIDs"), ids);
   for (HObject* sender : Members(Find(root, "MailRecord/Admitted"))) {
     if (const uint32_t id = sender->GetProperty("UID").GetDWord()) {
       sender->SetProperty("UID", GetOlderId(ids, id));
@@ -141,7 +144,8 @@ void SimplifyFormat(HObject& format) {
 void MakeFormViewsPlain(HObject& root) {
   const std::vector<HObject*> form_views = Members(root.GetObject("FormViews"));
   if (form_views.empty()) return;
-  for (HObject* form_view : form_views) AsCollection(root.GetObject("FormViews"))->Detach(form_view);
+  for (HObject* form_view : form_views)
+    AsCollection(root.GetObject("FormViews"))->Detach(form_view);
   root.RemoveObject("FormViews");
   HCollection& list = *AsCollection(&Put(root, "FormViews", {}, "List"));
   for (HObject* form_view : form_views) Expect(list.AddLink(form_view), "its form views");
@@ -178,7 +182,8 @@ void JoinNotificationRules(HObject& settings) {
       }
     }
     std::vector<HValue> addresses = ListValues(rule->GetObject("Addresses"));
-    for (const HValue& id : ListValues(rule->GetObject("UIDs"))) addresses.push_back(id.GetString());
+    for (const HValue& id : ListValues(rule->GetObject("UIDs")))
+      addresses.push_back(id.GetString());
     PutItems(settings, "Addresses", addresses);
     PutItems(settings, "FIDs", ListValues(rule->GetObject("FIDs")));
   }

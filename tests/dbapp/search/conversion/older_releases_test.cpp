@@ -7,9 +7,9 @@
 #include "dbapp/schema/display/customize.h"
 #include "dbapp/schema/exchange/feed.h"
 #include "dbapp/schema/exchange/mail_record.h"
+#include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/forms/form_view.h"
 #include "dbapp/schema/forms/form_view_changes.h"
-#include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/records/search_result.h"
@@ -319,9 +319,9 @@ void ExpectSameFacts(Facts actual, const Facts& expected) {
 // Everybody had the id that somebody else has now, so that an id which is mapped twice, or not at
 // all, gives rights to the wrong one.
 OlderIds WriteOwnUsers(const Site& site) {
-  const std::vector<Member> members = {{site.taro, "boss"},         {site.hanako, "taro"},
-                                       {site.sales, "hanako"},      {site.boss, "jiro"},
-                                       {site.board, "Sales", true}, {site.board + 50, "Board", true}};
+  const std::vector<Member> members = {
+      {site.taro, "boss"}, {site.hanako, "taro"},       {site.sales, "hanako"},
+      {site.boss, "jiro"}, {site.board, "Sales", true}, {site.board + 50, "Board", true}};
   site.WriteUserStore(members);
   OlderIds ids;
   for (const auto& [id, name, is_group] : members) {

@@ -49,7 +49,9 @@ class ConversionStep : public testing::Test {
   static HObject& Format(HObject& view, uint32_t field) {
     return *Entries(view.GetObject("Formats")).at(field);
   }
-  static HObject& First(HObject& root, const char* list) { return *Members(Find(root, list)).at(0); }
+  static HObject& First(HObject& root, const char* list) {
+    return *Members(Find(root, list)).at(0);
+  }
   template <class... Arguments>
   static std::string Say(const char* format, const Arguments&... arguments) {
     return HString::Formatted(format, arguments...).GetText();
@@ -144,8 +146,12 @@ TEST_F(ConversionStep, FormatsOfTheDefaultViewMoveIntoTheFields) {
 TEST_F(ConversionStep, EachSwitchOfTheNotificationBecomesARule) {
   const auto write = [&](HObject& root) {
     HObject& settings = Put(root, "Notification",
-                            {{"AddRecord", 1}, {"ModifyRecord", 1}, {"DeleteRecord", 1},
-                             {"URL", 1}, {"Record", 1}, {"Footer", "Bye"}});
+                            {{"AddRecord", 1},
+                             {"ModifyRecord", 1},
+                             {"DeleteRecord", 1},
+                             {"URL", 1},
+                             {"Record", 1},
+                             {"Footer", "Bye"}});
     PutItems(settings, "Addresses", {"12", "12@example.org"});
     PutItems(settings, "FIDs", {date_});
   };
@@ -229,16 +235,20 @@ TEST_F(ConversionStep, RedNegativesBecomeAConditionalFormatAndHeadsStopWrapping)
   Convert("4", write, [&](HObject& root) {
     HObject& view = First(root, "Views");
     HObject& format = Format(view, number_);
-    EXPECT_THAT(ShowMembers(format.GetObject("Conditions")),
-                ElementsAre(AllOf(HasSubstr("BgColor=#eeeeee Bold=1 Color=#ff0000"),
- HasSubstr(Say("Expr=LT FID=%lu Name=マイナスは赤字にする Size=3 Underline=1 Value=0", number_)))));
+    EXPECT_THAT(
+        ShowMembers(format.GetObject("Conditions")),
+        ElementsAre(AllOf(
+            HasSubstr("BgColor=#eeeeee Bold=1 Color=#ff0000"),
+            HasSubstr(Say("Expr=LT FID=%lu Name=マイナスは赤字にする Size=3 Underline=1 Value=0",
+                          number_)))));
     EXPECT_EQ(Show(&format), "");
     EXPECT_FALSE(Format(view, text_).GetObject("Conditions"));
 
     EXPECT_EQ(Show(Format(view, text_), "FieldName"), "NoWrap=1");
     EXPECT_EQ(Show(view, "FormatCTime/FieldName"), "NoWrap=1");
     EXPECT_THAT(Show(format, "FieldName"), testing::Not(HasSubstr("NoWrap=1")));
-    EXPECT_FALSE(view.GetObject("FormatUnknown") || Entries(view.GetObject("Formats")).contains(900));
+    EXPECT_FALSE(view.GetObject("FormatUnknown") ||
+                 Entries(view.GetObject("Formats")).contains(900));
   });
 }
 
