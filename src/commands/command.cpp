@@ -5,8 +5,10 @@
 #include "commands/date_time_command.h"
 #include "commands/mobile_string_command.h"
 #include "commands/util_command.h"
+#include "foundation/exception.h"
 #include "script/math_command.h"
 #include "script/string_command.h"
+#include "server/server.h"
 
 namespace {
 
@@ -20,6 +22,11 @@ std::vector<Named<HObject* (*)()>>& GetCommands() {
 HValue HCommandBase::CallMethod(const char* name, const HArgs& arguments) {
   const Method* method = FindNamed(methods_, name);
   return method ? (*method)(arguments) : HValue();
+}
+
+void RequireCommandLine() {
+  constexpr int32_t kErrorNotOnPhones = 10104;
+  if (!GetCurrentServer().IsCommandLine()) throw HServerException(kErrorNotOnPhones);
 }
 
 void RegisterCommand(std::string_view name, HObject* (*get)()) {

@@ -29,6 +29,9 @@ class HCommandBase : public HObject {
   std::span<const Named<Method>> methods_;
 };
 
+// For the methods of timed jobs: HServerException 10104 in a request.
+void RequireCommandLine();
+
 // Offers a command object to pages under this name, which must be a literal. It is made when a page
 // first asks for it. Each application registers its own at start-up.
 void RegisterCommand(std::string_view name, HObject* (*get)());

@@ -17,7 +17,6 @@
 #include "foundation/error_codes.h"
 #include "mailnet/mail_address.h"
 #include "server/arguments.h"
-#include "server/server.h"
 #include "system/data_system.h"
 
 using namespace HMailLogic;
@@ -25,8 +24,6 @@ using mail::Budget;
 using mail::Progress;
 
 namespace {
-
-constexpr int32_t kErrorNotOnPhones = 10104;
 
 HCGIArgs& GetForm() { return HCGIArgs::GetInstance(); }
 HString GetSentText(const char* name) { return GetForm().GetValue(name).GetString(); }
@@ -68,7 +65,7 @@ HValue Receive(const HArgs&) {
 }
 
 HValue AutoReceive(const HArgs&) {
-  if (!GetCurrentServer().IsCommandLine()) throw HServerException(kErrorNotOnPhones);
+  RequireCommandLine();
   return mail::AutoReceiveIfDue();
 }
 

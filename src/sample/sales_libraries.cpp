@@ -260,13 +260,18 @@ void Sales::AddOrderNotices() {
   log.SetProperty("Extend", HString::Formatted("%%%luF", library["受注番号"]));
 
   const HString seller = HString::Formatted("F%lu", library["担当"]);
+  const HString title = HString::Formatted("%%%luF", library["件名"]);
   using enum NotificationRuleType;
-  library.AddRule({.name = Text("変更"), .type = kEdited, .notice_recipients = {seller}});
+  library.AddRule({.name = Text("変更"),
+                   .type = kEdited,
+                   .notice_recipients = {seller},
+                   .notice_subject = title});
   library.AddRule({.name = Text("納品"),
                    .type = kValue,
                    .field = HValue(library["状況"]).GetString(),
                    .value = Text("納品済み"),
                    .mention_recipients = {company_.User("hanako")},
+                   .notice_subject = title,
                    .mail = {{.users = {company_.User("hanako")},
                              .subject = Text("納品が済みました"),
                              .tells_event = true,
@@ -279,6 +284,7 @@ void Sales::AddOrderNotices() {
                    .reminder_days = 1,
                    .day_span_unit = "DB",
                    .notice_recipients = {seller},
+                   .notice_subject = title,
                    .reminder_text = Text("明日が納期です。")});
   RegisterRemindDatabase(GetLibrary(library.GetId()));
 }

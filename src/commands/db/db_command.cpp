@@ -1,12 +1,18 @@
 #include "commands/db/db_command.h"
 
 #include "commands/db/library_request.h"
+#include "dbapp/schema/library.h"
+#include "dbapp/schema/notices/notify_list.h"
+#include "dbapp/schema/stored.h"
 #include "dbapp/schema/temp_file_key.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/search/drafts/library_search_draft.h"
 #include "dbapp/search/drafts/library_searcher.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "dbapp/search/logs/log_writers.h"
+#include "dbapp/search/notices/notice_history.h"
+#include "dbapp/search/notices/record_notices.h"
+#include "dbapp/search/notices/reminders.h"
 #include "dbapp/search/tasks/task_search.h"
 #include "foundation/page_state.h"
 
@@ -33,6 +39,23 @@ HValue GetSimpleSearchDraft(const HArgs& arguments) {
                         .last_deadline = arguments[5].GetDate(),
                         .started_only = arguments[6].GetLong() != 0});
   return &draft;
+}
+
+HValue GetNotices(const HArgs& arguments) {
+  const uint32_t library = arguments[0].GetDWord();
+  DropNoticesIfDeleted(library);
+  return &GetNotifyList(library);
+}
+
+HValue GetNoticeSubject(const HArgs& arguments) {
+  return GetRecordNoticeSubject(Require(GetDBObjectItemAt(arguments, 0)), arguments[1].GetDWord(),
+                                arguments[2].GetDWord());
+}
+
+HValue Remind(const HArgs&) {
+  RequireCommandLine();
+  RunAllReminders();
+  return HValue();
 }
 
 HValue Search(const HArgs& arguments) {
@@ -74,6 +97,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"CreateSession", CreateSession},
     {"GetLibrarySearchDraft", GetSearchProgress},
     {"GetSimpleSearchDraft", GetSimpleSearchDraft},
+    {"GetNotifyList", GetNotices},
+    {"GetNoticeSubject", GetNoticeSubject},
+    {"Remind", Remind},
 };
 
 constexpr Named<HCommandBase::Method> kDatabaseMethods[] = {

@@ -10,6 +10,12 @@
 //   GetSimpleSearchDraft(worker_id, worker_name, status, status_name, from, to, started_only)
 //                                   the page's one draft, filled with that search for tasks of
 //                                   "DID"
+//   GetNotifyList(library)          the user's notices, the latest first; those of a library that
+//                                   has been deleted are dropped instead
+//   GetNoticeSubject(notice, library, record)
+//                                   the title of a notice or of a notification
+//   Remind()                        sends the day's reminders; HServerException 10104 unless on a
+//                                   command line
 class HDBCommand : public HCommandBase {
  public:
   HDBCommand();

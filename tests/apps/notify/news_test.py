@@ -67,6 +67,15 @@ def write_report(phone):
     phone.submit("Save")
 
 
+def hand_over_order(phone):
+    phone.open("db/folder")
+    for link in "営業", "受注", "朝日商事":
+        phone.follow(link)
+    form = next(form for form in phone.submit("Begin").forms if "IFID" in form.names)
+    seller = next(name for name, labels in form.choices.items() if any("山田" in each for each in labels))
+    phone.submit("Save", {form.text_names[0]: TITLE, seller: Label("山田")})
+
+
 def approve(phone):
     phone.submit("Approve")
 
@@ -79,7 +88,8 @@ class News:
     finish: typing.Callable = None  # where reading is not enough
 
 
-# A deleted event and a cancelled application are news themselves, so they have no withdrawal here.
+# A deleted event and a cancelled application are news themselves, and phones delete no records, so
+# these have no withdrawal here.
 NEWS = {
     "message": News(send_message, withdrawal=("全員から削除", "Delete")),
     "board": News(post_on_board, withdrawal=("この掲示を削除", "Delete")),
@@ -87,6 +97,7 @@ NEWS = {
     "phone memo": News(leave_memo, way=("あなた宛ての通知",)),
     "workflow": News(apply_for_travel, way=("あなた宛ての通知",), finish=approve),
     "report": News(write_report, withdrawal=("削除", "Sure")),
+    "record": News(hand_over_order, way=("更新のお知らせ",)),
     "task": News(assign_task, way=("産業展示会",), withdrawal=("削除", "Sure")),
 }
 

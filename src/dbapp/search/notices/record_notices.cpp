@@ -1,6 +1,7 @@
 #include "dbapp/search/notices/record_notices.h"
 
 #include <optional>
+#include <vector>
 
 #include "apps/notify/notifications/external.h"
 #include "apps/notify/notifications/registry.h"
@@ -247,4 +248,13 @@ bool ApplySelfNotification(const ExternalNotifyData& mail) {
   alert.modifier.name = mail.sender;
   alert.data = mail.data;
   return item->record != 0 ? UpdateRecordNotice(alert) : UpdateDatabaseNotice(alert);
+}
+
+void dbapp::DropNoticesIfDeleted(uint32_t library) {
+  HDBDatabase* entry = FindLibrary(library);
+  if (entry && !IsLibraryDeleted(*entry)) return;
+  std::vector<uint32_t> records;
+  for (HListWalk walk(&HPersonalLogic::GetRecordNotices(library)); HObject* notice = walk.Next();)
+    records.push_back(notice->GetProperty("RNumber").GetDWord());
+  for (const uint32_t record : records) HPersonalLogic::RemoveRecordNotice(library, record);
 }

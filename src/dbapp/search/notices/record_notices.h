@@ -37,6 +37,10 @@ bool ApplySelfNotification(const ExternalNotifyData& mail);
 
 namespace dbapp {
 
+// Removes all notices of a library that lies in the trash or is gone. Nobody could open them, so
+// they would be counted for ever.
+void DropNoticesIfDeleted(uint32_t library);
+
 // Of notices and of notifications.
 inline constexpr char kRuleTypeKey[] = "CondType";
 
