@@ -4,6 +4,7 @@
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/exchange/record_copier.h"
 #include "dbapp/schema/records/attachments.h"
+#include "dbapp/schema/records/record_removal.h"
 
 using namespace dbapp;
 using namespace test_library;
@@ -80,6 +81,29 @@ TEST_F(CopyRuns, TakeWhatATextOrADraftFinds) {
   EXPECT_EQ(ErrorOf([&] { Run(by_file("no key")); }), 101);
   Edit([&] { MarkLibraryDeleted(archive_); });
   EXPECT_EQ(ErrorOf([&] { Run(); }), 13944);
+}
+
+TEST_F(CopyRuns, NeverStartOverWhenTheirPlaceHasGoneOrIsNoLongerFound) {
+  Edit([&] {
+    ChangeField(library_, name_.source, Form("Name=String&Sort=1"));
+    for (const char* name : {"tea", "tea", "tea", "tea", "coffee"}) {
+      AddRecord(library_, {{name_.source, name}});
+    }
+    RemoveRecord(Root(), GetRecord(Root(), 3));
+  });
+  const struct {
+    const char* search_operator;  // the first is answered by the index, the second by a walk
+    uint32_t place;
+    int32_t copied;
+  } kCases[] = {{"EQ", 3, 1}, {"EQ", 5, 0}, {"EQ", 6, 0}, {"CO", 3, 1}, {"CO", 5, 0}, {"CO", 6, 0}};
+  for (const auto& test : kCases) {
+    const auto go_on = [&](RecordCopyRun& run, const RecordCopyPlace&) {
+      HDBSearchDraft draft;
+      draft.AddTextCondition(1, name_.source, "tea", test.search_operator);
+      return run.CopyRecordsByConditions(draft, {test.place, 9999});
+    };
+    EXPECT_THAT(Run(go_on), ElementsAre(test.copied)) << test.search_operator << test.place;
+  }
 }
 
 TEST_F(CopyRuns, PauseAfterTenFilesAndKeepTheNameOfOneThatIsGone) {

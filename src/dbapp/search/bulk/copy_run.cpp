@@ -5,6 +5,7 @@
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/record_walk.h"
+#include "dbapp/schema/records/search_result.h"
 #include "dbapp/schema/temp_file_key.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "dbapp/search/notices/events.h"
@@ -77,5 +78,14 @@ RecordCopyRun::Progress RecordCopyRun::CopyListed(RecordListRequest request,
   request.order.ascending = true;
   request.head = from.record;
   request.head_id = from.id;
-  return CopyRecords(Require(BuildRecordRowSet(GetLibraryIdOf(copier_), request)));
+  HObject& list = Require(BuildRecordRowSet(GetLibraryIdOf(copier_), request));
+
+  // What an index has found is listed from its start when the head record has gone meanwhile, or
+  // when nothing is left behind it. Those records have been copied already.
+  if (auto* found = dynamic_cast<HDBSearchResultCollection*>(&list); found && from.record != 0) {
+    auto* last = dynamic_cast<HDBRecord*>(found->GetTail());
+    if (last && last->GetNumber() < from.record) found->RemoveAll();
+    found->SetProperty("Head", from.record);
+  }
+  return CopyRecords(list);
 }
