@@ -106,6 +106,37 @@ TEST_F(Tasks, AStatusThatGoesIsNoLongerSuggested) {
   });
 }
 
+TEST_F(Tasks, FieldsAreReplacedOnlyOnRequestAndFreedWithTheProcess) {
+  site_.Post("taro", [&] {
+    TaskFields changed = fields_;
+    std::swap(changed.starting, changed.deadline);
+    changed.subject = AddTaskField(library_, "String", "Subject");
+    EXPECT_EQ(ErrorOf([&] { AddTaskField(library_, "Colour", "Other"); }), 13702);
+
+    HTarget& task_root = GetTaskRoot(GetLibraryRoot(library_));
+    ConfigureTask(library_, changed);
+    EXPECT_EQ(GetTaskSubjectField(task_root).GetOID(), fields_.subject);
+    ConfigureTask(library_, changed, ExistingTask::kReconfigure);
+    EXPECT_EQ(GetTaskSubjectField(task_root).GetProperty("Name"), HValue("Subject - 1"));
+    EXPECT_EQ(Require(GetTaskStartingField(task_root)).GetOID(), fields_.deadline);
+    EXPECT_EQ(Require(GetTaskDeadlineField(task_root)).GetOID(), fields_.starting);
+  });
+  for (const auto& [worker, error] : {std::pair{0u, 10204}, {fields_.status, 501}}) {
+    TaskFields wrong = fields_;
+    wrong.worker = worker;
+    const auto configure = [&] { ConfigureTask(library_, wrong, ExistingTask::kReconfigure); };
+    EXPECT_EQ(ErrorOf([&] { site_.Post("taro", configure); }), error);
+  }
+
+  site_.Post("taro", [&] { RemoveTask(library_); });
+  EXPECT_EQ(CountLibrariesOf("hanako"), 0u);
+  site_.Post("taro", [&] {
+    EXPECT_EQ(GetLibrary(library_).GetProperty("Task"), HValue());
+    DeleteField(library_, fields_.status);
+    EXPECT_FALSE(FindLibraryField(GetLibraryRoot(library_), fields_.status));
+  });
+}
+
 TEST_F(Tasks, ActivitiesGoWithTheirRecord) {
   site_.Post("taro", [&] {
     for (int i = 0; i < 2; ++i) {

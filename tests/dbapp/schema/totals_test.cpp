@@ -1,9 +1,11 @@
+#include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/totals/graph.h"
 #include "dbapp/schema/totals/totaling.h"
 #include "library_design.h"
 
 using namespace dbapp;
 using namespace test_library;
+using testing::ElementsAre;
 
 namespace {
 
@@ -31,6 +33,43 @@ TEST_F(Totals, TheTypeOfAFieldDecidesWhetherItIsSummedOrMakesGroups) {
       EXPECT_EQ(ErrorOf([&] { CheckGroupField(Root(), field); }), test.group);
       EXPECT_EQ(ErrorOf([&] { CheckGraphGroupField(Root(), field); }), test.graph_group);
     }
+  });
+}
+
+TEST_F(Totals, ARelationFieldCountsAsTheFieldThatItShows) {
+  Edit([&] {
+    const uint32_t other = MakeLibrary("Articles");
+    const uint32_t their_key = CreateField(other, Form("Type=String&Name=Key"));
+    auto& relation = AddMember<HDBFieldRelation>(
+        GetOrCreateChild<HDBFieldRelations>(Root(), kFieldRelationsKey));
+    relation.SetProperty("RDID", other);
+    relation.SetProperty("RFID", their_key);
+    relation.SetProperty("FID", AddField("String"));
+    const auto show = [&](const char* type) {
+      const uint32_t theirs = CreateField(other, Form("Type=%s&Name=%s", type, type));
+      return CreateField(library_, Form("Type=Relation&Name=%s&RLID=%lu&RFID=%lu", type,
+                                        relation.GetOID(), theirs));
+    };
+    // As what is summed in a totaling and in a graph, then as a group of each.
+    const auto judge = [&](uint32_t field) {
+      return std::vector{ErrorOf([&] { CheckTotalingField(Root(), field); }),
+                         ErrorOf([&] { CheckGraphTotalingField(Root(), field); }),
+                         ErrorOf([&] { CheckGroupField(Root(), field); }),
+                         ErrorOf([&] { CheckGraphGroupField(Root(), field); })};
+    };
+    const uint32_t price = show("Number");
+    const uint32_t tags = show("CheckBoxList");
+    EXPECT_THAT(judge(price), ElementsAre(0, 0, 0, 0));
+    EXPECT_THAT(judge(tags), ElementsAre(13847, 13991, 13847, 0));
+    EXPECT_THAT(judge(show("Text")), ElementsAre(13847, 13991, 13847, 13992));
+
+    HDBGraph& graph = GetOrCreateLibraryGraphs(library_).AddGraph();
+    graph.AddGroupField(Root(), {.field = tags, .separate_items = 1});
+    EXPECT_EQ(graph.GetSeparateItems(0), HValue(1));
+
+    // Only graphs ask whether the visitor may follow the relation.
+    OpenOnlyTo(GetField(GetLibraryRoot(other), their_key), "taro");
+    EXPECT_THAT(judge(price), ElementsAre(0, 501, 0, 501));
   });
 }
 
