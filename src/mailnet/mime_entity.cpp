@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/text/base64.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
@@ -16,10 +17,7 @@ constexpr int32_t kMaxDepth = 100;
 constexpr size_t kMaxParts = 10000;
 constexpr int32_t kMaxPieces = 100;
 constexpr std::string_view kBlanks = " \t";
-
-bool StartsWithName(std::string_view text, std::string_view name) {
-  return text.size() >= name.size() && IsSameName(text.substr(0, name.size()), name);
-}
+constexpr std::string_view kFoldedBlanks = " \t\r\n";
 
 // Whether a character may stand in the name of a parameter.
 bool IsNameCharacter(char c) {
@@ -44,18 +42,14 @@ std::string ReadQuoted(std::string_view text) {
   return value;
 }
 
-std::string_view SkipBlanks(std::string_view text) {
-  return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-}
-
 // The value of a parameter of exactly this name, without quotation marks and blanks around it.
 std::optional<std::string> FindParameter(std::string_view value, std::string_view name) {
   for (size_t i = 0; i + name.size() < value.size(); ++i) {
-    if ((i > 0 && IsNameCharacter(value[i - 1])) || !StartsWithName(value.substr(i), name))
+    if ((i > 0 && IsNameCharacter(value[i - 1])) || !BeginsWithNoCase(value.substr(i), name))
       continue;
-    std::string_view rest = SkipBlanks(value.substr(i + name.size()));
+    std::string_view rest = SkipBlanks(value.substr(i + name.size()), kFoldedBlanks);
     if (!rest.starts_with('=')) continue;
-    rest = SkipBlanks(rest.substr(1));
+    rest = SkipBlanks(rest.substr(1), kFoldedBlanks);
     if (rest.starts_with('"')) return ReadQuoted(rest.substr(1));
     return std::string(TrimmedView(rest.substr(0, rest.find_first_of(";\r\n"))));
   }
@@ -100,11 +94,11 @@ class DelimiterScanner {
 
  private:
   bool Match(std::string_view line) {
-    if (!StartsWithName(line, delimiter_)) return false;
+    if (!BeginsWithNoCase(line, delimiter_)) return false;
     std::string_view rest = line.substr(delimiter_.size());
     last_ = rest.starts_with("--");
     if (last_) rest.remove_prefix(2);
-    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r"), rest.size()));
+    rest = SkipBlanks(rest, " \t\r");
     if (!rest.empty() && rest[0] != '\n') return false;
     end_ = rest.empty() ? body_.size() : rest.data() + 1 - body_.data();
     return true;
@@ -152,7 +146,7 @@ std::optional<std::string_view> CMIMEEntity::FindHeaderField(std::string_view na
   for (size_t line = position ? *position : 0; line < header.size();) {
     const std::string_view text = header.substr(line);
     const bool found =
-        text.size() > name.size() && text[name.size()] == ':' && StartsWithName(text, name);
+        text.size() > name.size() && text[name.size()] == ':' && BeginsWithNoCase(text, name);
     // A field ends where a line end is not followed by a blank.
     size_t end = 0;
     do {
@@ -161,9 +155,7 @@ std::optional<std::string_view> CMIMEEntity::FindHeaderField(std::string_view na
     line += end;
     if (!found) continue;
     if (position) *position = line;
-    std::string_view value = DropLineEnd(text.substr(0, end)).substr(name.size() + 1);
-    value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
-    return value;
+    return SkipBlanks(DropLineEnd(text.substr(0, end)).substr(name.size() + 1), " ");
   }
   return std::nullopt;
 }

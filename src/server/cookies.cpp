@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/exception.h"
+#include "foundation/text/scanning.h"
 #include "server/answer.h"
 #include "server/request.h"
 #include "server/server.h"
@@ -72,7 +73,7 @@ bool GetCookieValue(const char* name, HString& value) {
   while (!rest.empty()) {
     std::string_view cookie = rest.substr(0, rest.find(';'));
     rest.remove_prefix(std::min(rest.size(), cookie.size() + 1));
-    cookie.remove_prefix(std::min(cookie.size(), cookie.find_first_not_of(" \t")));
+    cookie = SkipBlanks(cookie);
     const size_t equals = cookie.find('=');
     if (equals == std::string_view::npos || cookie.substr(0, equals) != name) continue;
     value = cookie.substr(equals + 1);

@@ -7,6 +7,7 @@
 
 #include "foundation/text/base64.h"
 #include "foundation/text/charset.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_keys.h"
 #include "foundation/values/date_time.h"
@@ -54,39 +55,10 @@ bool Mentions(std::string_view text, std::string_view word) {
   return FindNoCaseAscii(text, word) >= 0;
 }
 
-bool StartsWith(std::string_view text, std::string_view word) {
-  return IsSameName(text.substr(0, word.size()), word);
-}
-
-std::string_view SkipBlanks(std::string_view text) {
-  return text.substr(std::min(text.find_first_not_of(" \t"), text.size()));
-}
-
-// The next line without its end, which is CR or CR LF. What follows the last one is no line.
-std::optional<std::string_view> TakeLine(std::string_view& text) {
-  const size_t end = text.find('\r');
-  if (end == std::string_view::npos) return std::nullopt;
-  const std::string_view line = text.substr(0, end);
-  text.remove_prefix(end + (text.substr(end).starts_with(kLineEnd) ? 2 : 1));
-  return line;
-}
-
 bool BeginsCard(std::string_view line) {
   constexpr std::string_view kBegin = "BEGIN:";
-  return StartsWith(line, kBegin) && StartsWith(SkipBlanks(line.substr(kBegin.size())), "VCARD");
-}
-
-// The line with those that its soft breaks lead on to.
-std::string JoinSoftBreaks(std::string_view first, std::string_view& rest) {
-  std::string line(first);
-  if (!Mentions(first.substr(0, first.find(':')), kQuotedPrintable)) return line;
-  while (line.ends_with('=')) {
-    const std::optional<std::string_view> next = TakeLine(rest);
-    if (!next) break;
-    line.pop_back();
-    line += *next;
-  }
-  return line;
+  return BeginsWithNoCase(line, kBegin) &&
+         BeginsWithNoCase(SkipBlanks(line.substr(kBegin.size())), "VCARD");
 }
 
 HString RewriteName(std::string_view name) {
@@ -95,7 +67,7 @@ HString RewriteName(std::string_view name) {
   std::string rewritten;
   while (!name.empty()) {
     const auto* word =
-        std::ranges::find_if(kDropped, [name](auto each) { return StartsWith(name, each); });
+        std::ranges::find_if(kDropped, [name](auto each) { return BeginsWithNoCase(name, each); });
     const bool is_dropped = word != std::end(kDropped);
     if (!is_dropped) rewritten += name.front() == ',' ? ';' : name.front();
     name.remove_prefix(is_dropped ? word->size() : 1);
@@ -123,15 +95,16 @@ HString DecodeValue(std::string_view name, std::string_view value, bool is_utf8)
 // Empty when the text holds no card.
 std::vector<VCardLine> ReadLines(std::string_view text, bool is_utf8) {
   std::vector<VCardLine> lines;
-  while (const std::optional<std::string_view> first = TakeLine(text)) {
+  while (const std::optional<std::string_view> first = TakeContentLine(text)) {
     if (lines.empty() && !BeginsCard(*first)) continue;
-    const std::string raw = JoinSoftBreaks(*first, text);
+    const bool is_quoted = Mentions(first->substr(0, first->find(':')), kQuotedPrintable);
+    const std::string raw = is_quoted ? JoinSoftBreaks(*first, text) : std::string(*first);
     if (const size_t colon = raw.find(':'); colon != std::string::npos) {
       const std::string_view name = std::string_view(raw).substr(0, colon + 1);
       const std::string_view value = SkipBlanks(std::string_view(raw).substr(colon + 1));
       lines.push_back({RewriteName(name), DecodeValue(name, value, is_utf8), raw + kLineEnd});
     }
-    if (StartsWith(raw, "END")) break;
+    if (BeginsWithNoCase(raw, "END")) break;
   }
   return lines;
 }

@@ -7,6 +7,7 @@
 
 #include "apps/mailer/errors.h"
 #include "foundation/files/config_file.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/arrays.h"
 #include "mailnet/socket_io.h"
@@ -14,13 +15,6 @@
 #include "server/server.h"
 
 namespace {
-
-// Cuts off what stands before the separator, and the separator; all of the text without one.
-std::string_view TakeUntil(std::string_view& text, char separator) {
-  const std::string_view head = text.substr(0, text.find(separator));
-  text.remove_prefix(std::min(head.size() + 1, text.size()));
-  return head;
-}
 
 std::optional<uint32_t> ParseNumber(std::string_view text, uint32_t highest) {
   text = TrimmedView(text);

@@ -83,6 +83,20 @@ TEST(VCalendarText, PassesOverWhatItCannotRead) {
   EXPECT_EQ(ErrorOf([] { Read("", "text/plain"); }), 501);
 }
 
+TEST(VCalendarText, ConvertsEncodedValuesOfOtherCharsets) {
+  const std::pair<std::string, const char*> cases[] = {
+      {"ENCODING=QUOTED-PRINTABLE:=8C=8F=\r\n=96=BC", "件名"},
+      {"ENCODING=BASE64:jI+WvA==", "件名"},
+      {"CHARSET=EUC-JP;ENCODING=QUOTED-PRINTABLE:=B7=EF=CC=BE", "件名"},
+      {"CHARSET=unheard-of;ENCODING=BASE64:5Lu25ZCN", "件名"},
+      {"CHARSET=Shift_JIS:件名", "件名"},
+      {"ENCODING=QUOTED-PRINTABLE:a=8C", ""}};
+  for (const auto& [line, summary] : cases) {
+    const std::string text = "BEGIN:VCALENDAR\r\nSUMMARY;" + line + "\r\nEND:VCALENDAR\r\n";
+    EXPECT_EQ(Read(text).GetValues()->summary, summary) << line;
+  }
+}
+
 TEST_F(VCalendar, IsUnderstoodByVobjectAndUnderstandsIt) {
   const std::string ours = site.Post("taro", [&] {
     const EventContent content = {{"", "打ち合わせ", "一行目\r\n二行目"}, {{taro}}};

@@ -1,5 +1,6 @@
 #include "apps/schedule/calendar/event.h"
 
+#include "foundation/text/one_line.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/stores/database.h"
@@ -9,11 +10,7 @@ namespace {
 
 using Event = HCalendarEvent;
 
-HValue GetLineMemo(Event& event) {
-  HString memo = event.GetText(Event::kMemo);
-  for (const char* line_end : {"\r\n", "\r", "\n"}) memo.Replace(line_end, " ");
-  return memo;
-}
+HValue GetLineMemo(Event& event) { return ToOneLine(event.GetText(Event::kMemo)); }
 
 HValue CountMembers(Event& event) {
   const HVector* users = event.FindList(Event::kUsers);

@@ -7,6 +7,8 @@
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/stored_data.h"
 #include "foundation/text/base64.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "platform/clock.h"
 #include "server/system.h"
@@ -25,75 +27,58 @@ constexpr char kSevenBit[] = "7bit";
 constexpr int32_t kFirstYear = 1970;
 constexpr int32_t kLastYear = 2038;
 
-bool BeginsWith(Text text, Text word) { return IsSameName(text.substr(0, word.size()), word); }
-
 bool Has(Text text, Text word) { return FindNoCaseAscii(text, word) >= 0; }
 
-Text SkipBlanks(Text text) {
-  return text.substr(std::min(text.find_first_not_of(" \t"), text.size()));
-}
-
-// Cuts the text behind the first separator and answers what stood before that.
-Text TakeUntil(Text& text, char separator) {
-  const Text head = text.substr(0, text.find(separator));
-  text.remove_prefix(std::min(head.size() + 1, text.size()));
-  return head;
-}
-
 bool IsCalendarMark(Text line, Text mark) {
-  return BeginsWith(line, mark) && BeginsWith(SkipBlanks(line.substr(mark.size())), "VCALENDAR");
+  return BeginsWithNoCase(line, mark) &&
+         BeginsWithNoCase(SkipBlanks(line.substr(mark.size())), "VCALENDAR");
 }
 
-// The lines of the first calendar, without their ends.
-std::vector<Text> SplitLines(Text text) {
-  std::vector<Text> lines;
-  while (text.find('\r') != text.npos) {
-    const Text line = TakeUntil(text, '\r');
-    if (text.starts_with('\n')) text.remove_prefix(1);
-    if (lines.empty() && !IsCalendarMark(line, "BEGIN:")) continue;
-    lines.push_back(line);
-    if (IsCalendarMark(line, "END:")) break;
+// The lines of the first calendar, with their ends.
+Text FindCalendar(Text text) {
+  const char* begin = nullptr;
+  while (const std::optional<Text> line = TakeContentLine(text)) {
+    if (!begin && IsCalendarMark(*line, "BEGIN:")) begin = line->data();
+    if (begin && IsCalendarMark(*line, "END:")) break;
   }
-  return lines;
+  return begin ? Text(begin, text.data()) : Text();
 }
 
-std::vector<std::string> JoinSoftBreaks(const std::vector<Text>& lines, bool is_quoted_part) {
-  std::vector<std::string> joined;
-  for (auto line = lines.begin(); line != lines.end();) {
-    std::string& whole = joined.emplace_back(*line++);
-    const bool is_quoted = Has(whole, kQuotedPrintable) ||
-                           (is_quoted_part && !Has(whole, kSevenBit) && !Has(whole, kBase64));
-    while (is_quoted && whole.ends_with('=') && line != lines.end()) {
-      whole.pop_back();
-      whole += *line++;
-    }
-  }
-  return joined;
-}
-
-HString Decode(Text value, Text encoding) {
+// A plain value is text already, like all of the part's body. Encoded ones bring bytes of their
+// own: in the charset that the line names, else in UTF-8 as this system writes them, else in
+// Shift_JIS as phones do. Bytes that are none of these give no text.
+HString Decode(Text value, Text encoding, const HString& charset) {
   CByteBuffer bytes;
-  if (BeginsWith(encoding, kQuotedPrintable)) {
+  if (BeginsWithNoCase(encoding, kQuotedPrintable)) {
     DecodeQuotedPrintable(bytes, value);
+  } else if (BeginsWithNoCase(encoding, kBase64)) {
+    bytes = DecodeBase64(value);
   } else {
-    bytes = BeginsWith(encoding, kBase64) ? DecodeBase64(value) : std::string(value);
+    return value.substr(0, value.find('\0'));
   }
-  CByteBuffer text;
-  AppendAsUtf8(text, "UTF-8", bytes);
-  return text.c_str();
+  bytes.resize(std::min(bytes.find('\0'), bytes.size()));
+  HString text;
+  if (!charset.IsEmpty() &&
+      AssignFromCharset(text, OpenConverter(charset.GetText()).get(), bytes)) {
+    return text;
+  }
+  if (IsValidUtf8(bytes)) return bytes;
+  return AssignFromCharset(text, GetShiftJisConverter(), bytes) ? text : HString();
 }
 
 Property ParseProperty(Text line) {
   Text head = TakeUntil(line, ':');
   Property property = {TakeUntil(head, ';'), {}, {}};
   Text encoding;
+  HString charset;
   while (!head.empty()) {
     Text value = TakeUntil(head, ';');
     const Text name = TakeUntil(value, '=');
     property.parameters.push_back({name, value});
-    if (BeginsWith(name, "ENCODING")) encoding = value;
+    if (BeginsWithNoCase(name, "ENCODING")) encoding = value;
+    if (IsSameName(name, "CHARSET")) charset = value;
   }
-  property.value = Decode(SkipBlanks(line), encoding);
+  property.value = Decode(SkipBlanks(line), encoding, charset);
   return property;
 }
 
@@ -112,7 +97,7 @@ HString GetAttendeeName(const Property& attendee) {
 
 void ReadMoment(const Property& property, HDateTime& moment) {
   const bool is_date = std::ranges::any_of(property.parameters, [](const auto& parameter) {
-    return BeginsWith(parameter.name, "VALUE") && BeginsWith(parameter.value, "DATE");
+    return BeginsWithNoCase(parameter.name, "VALUE") && BeginsWithNoCase(parameter.value, "DATE");
   });
   moment = HVCalendar::ParseDateTime(property.value, is_date ? Form::kDateOnly : Form::kDateAndTime)
                .value_or(moment);
@@ -150,7 +135,7 @@ void ReadProperty(const Property& property, HVCalendarEvent& event) {
     }
   }
   for (const auto& [keyword, read] : kReaders) {
-    if (BeginsWith(property.name, keyword)) read(property, event);
+    if (BeginsWithNoCase(property.name, keyword)) read(property, event);
   }
 }
 
@@ -186,7 +171,11 @@ bool HVCalendar::Parse() {
 
   properties_.clear();
   values_.emplace();
-  for (const std::string& line : JoinSoftBreaks(SplitLines(body), is_quoted_part)) {
+  Text rest = FindCalendar(body);
+  while (const std::optional<Text> first = TakeContentLine(rest)) {
+    const bool is_quoted = Has(*first, kQuotedPrintable) ||
+                           (is_quoted_part && !Has(*first, kSevenBit) && !Has(*first, kBase64));
+    const std::string line = is_quoted ? JoinSoftBreaks(*first, rest) : std::string(*first);
     if (line.find(':') == line.npos) continue;
     ReadProperty(properties_.emplace_back(ParseProperty(line)), *values_);
   }
@@ -212,8 +201,8 @@ std::optional<HDateTime> HVCalendar::ParseDateTime(std::string_view text, Form f
   if (form == Form::kDateOnly) return moment;
   moment.time = {ReadDigits(text, 9, 2), ReadDigits(text, 11, 2)};
   if (!moment.IsTimeValid()) return std::nullopt;
-  return !is_time_only && BeginsWith(text.substr(kLength), "Z") ? FromUniversalTime(moment)
-                                                                : moment;
+  return !is_time_only && BeginsWithNoCase(text.substr(kLength), "Z") ? FromUniversalTime(moment)
+                                                                      : moment;
 }
 
 HString GetVCalEntryQuery(const HVCalendar& reader) {

@@ -6,6 +6,7 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
+#include "foundation/text/one_line.h"
 #include "foundation/values/arrays.h"
 
 namespace {
@@ -27,11 +28,7 @@ HString DBNormalizeLineBreaks(std::string_view text) {
   return normalized;
 }
 
-HString DBFoldLineBreaks(std::string_view text) {
-  HString folded = text;
-  for (const char* line_break : {"\r\n", "\r", "\n"}) folded.Replace(line_break, " ");
-  return folded;
-}
+HString DBFoldLineBreaks(std::string_view text) { return ToOneLine(text); }
 
 HString DBFormatCheckBoxListText(std::string_view chosen, std::span<const HValue> options,
                                  RepeatedChoices repeated) {

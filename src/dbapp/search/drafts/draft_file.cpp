@@ -3,15 +3,11 @@
 #include "dbapp/schema/temp_file_key.h"
 #include "foundation/error_codes.h"
 #include "foundation/files/file.h"
+#include "foundation/text/one_line.h"
 
 namespace {
 
 constexpr char kLineEnd[] = "\r\n";
-
-HString FoldLineBreaks(HString value) {
-  for (const char* line_break : {"\r\n", "\r", "\n"}) value.Replace(line_break, " ");
-  return value;
-}
 
 }  // namespace
 
@@ -39,7 +35,7 @@ void dbapp::WriteDraftFileOfKey(const HString& key_text, const DraftLines& lines
   if (!key.MakeDirectories()) throw HServerException(kErrorInternal);
 
   HString text;
-  for (const HString& line : lines) text += FoldLineBreaks(line) + kLineEnd;
+  for (const HString& line : lines) text += ToOneLine(line) + kLineEnd;
   HFile file;
   if (!file.Open(*path, kFileWrite | kFileCreate)) return;
   try {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/text/digest.h"
+#include "foundation/text/scanning.h"
 #include "mailnet/header_words.h"
 #include "mailnet/mail_date.h"
 #include "mailnet/outgoing_message.h"
@@ -39,7 +40,7 @@ HString dbapp::MakeNotifyDigest(std::string_view joined_values) {
 
 void dbapp::AddToDigestSource(HString& joined_values, std::string_view value) {
   if (!joined_values.IsEmpty()) joined_values += '-';
-  joined_values += value.substr(std::min(value.find_first_not_of(" \t\r\n"), value.size()));
+  joined_values += SkipBlanks(value, " \t\r\n");
 }
 
 std::string_view dbapp::CutToBytes(std::string_view text, size_t bytes) {

@@ -9,6 +9,7 @@
 #include "dbapp/search/notices/record_notices.h"
 #include "foundation/page_state.h"
 #include "foundation/text/base64.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
 #include "mailnet/encodings.h"
@@ -52,10 +53,6 @@ struct AllowedNotifyPrefixes {
 };
 
 HString WithX(const char* name) { return HString("X-") + name; }
-
-bool BeginsWith(std::string_view text, std::string_view prefix) {
-  return IsSameName(text.substr(0, prefix.size()), prefix);
-}
 
 // What stands between "://" and the path, without a port. A user's name before the host stays part
 // of it, so such a link never passes for the plain host.
@@ -136,7 +133,8 @@ bool HNotifyMail::IsAllowedUrl(std::string_view link) {
 }
 
 bool HNotifyMail::MatchesUrlPrefix(std::string_view link, std::string_view prefix) {
-  return !link.empty() && BeginsWith(link, prefix) && IsSameName(GetHost(link), GetHost(prefix));
+  return !link.empty() && BeginsWithNoCase(link, prefix) &&
+         IsSameName(GetHost(link), GetHost(prefix));
 }
 
 std::optional<std::string_view> HNotifyMail::StripFragment(std::string_view link) {
@@ -178,7 +176,7 @@ HString HNotifyMail::GetHeaderText(std::string_view name) const {
 
 bool HNotifyMail::ReadNotifyHeaders() {
   for (const auto& [name, value] : mail_.headers) {
-    if (!BeginsWith(name, kDigestedPrefix)) continue;
+    if (!BeginsWithNoCase(name, kDigestedPrefix)) continue;
     HString text;
     if (!DecodeHeaderValue(value, text)) return false;
     const HString plain_name = name.View().substr(std::string_view("X-").size());
@@ -205,7 +203,7 @@ bool HNotifyMail::CheckLinks() {
   if (VerifyDigest()) return true;
   if (!IsAllowedUrl(mail_.data.url)) return false;
   HString& icon = mail_.data.icon_url;
-  const bool is_absolute = BeginsWith(icon, "http:") || BeginsWith(icon, "https:");
+  const bool is_absolute = BeginsWithNoCase(icon, "http:") || BeginsWithNoCase(icon, "https:");
   if (is_absolute && !IsAllowedUrl(icon)) icon = {};
   return true;
 }
@@ -214,7 +212,7 @@ HString HNotifyMail::BuildDigestSource() const {
   const bool is_own_product = IsSameName(mail_.data.app_name, kNotifyAppName);
   std::vector<Header> digested;
   for (const Header& header : mail_.headers) {
-    if (!BeginsWith(header.name, kDigestedPrefix) || header.value.IsEmpty() ||
+    if (!BeginsWithNoCase(header.name, kDigestedPrefix) || header.value.IsEmpty() ||
         IsSameName(header.name, WithX(kDigestHeader))) {
       continue;
     }

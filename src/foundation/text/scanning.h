@@ -1,0 +1,23 @@
+// Small steps of hand-written parsers. Those that take the text by reference move it on behind
+// what they answer.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Only ASCII letters ignore their case. Every text begins with the empty one.
+bool BeginsWithNoCase(std::string_view text, std::string_view prefix);
+
+// The text without the blanks that it begins with.
+std::string_view SkipBlanks(std::string_view text, std::string_view blanks = " \t");
+
+// What stands before the first separator, which is passed too; all of the text without one.
+std::string_view TakeUntil(std::string_view& text, char separator);
+
+// The next line of a vCard or vCalendar text without its end, which is CR or CR LF. What follows
+// the last line end is no line.
+std::optional<std::string_view> TakeContentLine(std::string_view& text);
+
+// A quoted-printable line joined with those of `rest` that its soft breaks lead on to.
+std::string JoinSoftBreaks(std::string_view line, std::string_view& rest);
