@@ -57,7 +57,7 @@ struct RecordCommentChange {
   std::span<const uint32_t> mentioned = {};
 };
 
-// Each of these may save the library, which ends every object of it.
+// None of these saves the library: what they post waits for the request's commit.
 class RecordNotifier {
  public:
   virtual ~RecordNotifier() = default;
@@ -67,7 +67,7 @@ class RecordNotifier {
   virtual void OnDeleted(const RecordDeletion&) {}
   virtual void OnCommentChanged(const RecordCommentChange&) {}
 
-  // These two must not save it. A new comment's mentions are alerted even where the comment comes
+  // A new comment's mentions are alerted even where the comment comes
   // with a change and has no notice of its own. `comment` is its key, and `number` its number.
   virtual void OnMentioned(uint32_t /*library*/, uint32_t /*record*/, uint32_t /*comment*/,
                            std::span<const uint32_t> /*users*/) {}

@@ -40,7 +40,7 @@ uint32_t AddCommentOfChange(uint32_t library, uint32_t record, const HString& te
 }  // namespace dbapp
 
 // What the first two do once their checks are passed. HServerException 501 for an unknown record or
-// comment. A notice may save the library.
+// comment.
 class HDBRecordCommentEditor {
  public:
   HDBRecordCommentEditor(uint32_t library, uint32_t record) : library_(library), record_(record) {}

@@ -26,8 +26,7 @@ struct RecordEdit {
 //
 // It asks for no right to the library or the record; that is the caller's. It undoes nothing
 // either: a request in which it fails must not commit. The first field that refuses its value
-// decides the error, which for a value that must be unique is HQXException 13952. A notice may save
-// the library, so callers fetch its objects anew afterwards.
+// decides the error, which for a value that must be unique is HQXException 13952.
 class HDBRecordEditor {
  public:
   explicit HDBRecordEditor(uint32_t library) : library_(library) {}

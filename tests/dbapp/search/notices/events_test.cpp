@@ -180,6 +180,19 @@ TEST_F(MailedEvents, AlertsGoOutWhileMailIsSwitchedOff) {
   EXPECT_THAT(TakeMails(), IsEmpty());
 }
 
+TEST_F(Events, TheLinkForMailIsKeptTrimmedUntilItIsCleared) {
+  site_.Post("boss", [] {
+    const auto stored = [] {
+      return Describe({GetDBStore().GetObject("MailNotifyURL")}, {"NotifyURL", "NotifyURLString"});
+    };
+    SetNotifyURL(" http://a.example/ ");
+    EXPECT_EQ(ErrorOf([] { SetNotifyURL("\xff"); }), 10204);
+    EXPECT_THAT(stored(), ElementsAre("1 http://a.example/"));
+    ClearNotifyURL();
+    EXPECT_THAT(stored(), ElementsAre("0"));
+  });
+}
+
 TEST_F(Events, ARuleNeedsItsQueryToFindTheRecordAndItsIdsToHold) {
   site_.Post("boss", [&] { AddRule({.notice_recipients = {jiro_}}); });
   site_.PassTime(10);
