@@ -72,28 +72,7 @@ bool HDBField::IsChangeableTo(std::string_view type_name) {
   return MayChangeType(GetTypeCode(), type) && type_name == GetFieldTypeName(type);
 }
 
-HObject* HDBField::ListChangeableTypes() {
-  changeable_types_.names.clear();
-  for (int32_t code = 0; code < kFieldTypeCount; ++code) {
-    const auto type = static_cast<HDBFieldType>(code);
-    if (MayChangeType(GetTypeCode(), type))
-      changeable_types_.names.push_back(GetFieldTypeName(type));
-  }
-  return &changeable_types_;
-}
-
-HView HDBField::TypeNames::GetInterface(HInterfaceKind kind) {
-  if (kind == HInterfaceKind::kVector) return static_cast<HVector*>(this);
-  return HObject::GetInterface(kind);
-}
-
-HValue HDBField::TypeNames::GetAt(int32_t index) const {
-  return index >= 0 && index < GetCount() ? names[static_cast<size_t>(index)] : HValue();
-}
-
-bool HDBField::TypeNames::Contains(const HValue& name) const {
-  return std::ranges::find(names, name) != names.end();
-}
+HObject* HDBField::ListChangeableTypes() { return &changeable_types_.emplace(GetTypeCode()); }
 
 bool HDBField::IsNecessary() { return HasFlag(*this, "Necessary"); }
 

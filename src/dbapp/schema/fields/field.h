@@ -1,12 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 #include "dbapp/schema/fields/field_type.h"
-#include "foundation/values/vector.h"
+#include "dbapp/schema/fields/type_names.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
 
@@ -73,20 +74,10 @@ class HDBField : public HTarget {
   void CheckIndexDuplicates(Report report);
 
  private:
-  class TypeNames : public HObject, public HVector {
-   public:
-    HView GetInterface(HInterfaceKind kind) override;
-    int32_t GetCount() const override { return static_cast<int32_t>(names.size()); }
-    HValue GetAt(int32_t index) const override;
-    bool Contains(const HValue& name) const override;
-
-    std::vector<HValue> names;
-  };
-
   HObject* ListChangeableTypes();
 
   HDBFieldType type_ = HDBFieldType::kUnknown;
-  TypeNames changeable_types_;
+  std::optional<HDBFieldTypeNames> changeable_types_;
 };
 
 // The fields of a library, in the order in which forms show and calculations use them.
