@@ -2,6 +2,8 @@
 
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/records/record_removal.h"
+#include "dbapp/schema/views/query.h"
+#include "dbapp/search/drafts/search_draft.h"
 #include "system/data_system.h"
 #include "test_library.h"
 
@@ -11,49 +13,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-// Searches that know one field and compare it whole, while the guard lives. The one stored query
-// finds "open".
-class PlainSearches : public HDBLibraryRules {
- public:
-  explicit PlainSearches(uint32_t field) : field_(field) { Register(this); }
-  ~PlainSearches() override { Register(previous_); }
-
-  Condition CreateFromText(uint32_t, const HString& text, bool) override {
-    return std::make_unique<Equals>(field_, text);
-  }
-  Condition CreateFromTextList(uint32_t library, const std::vector<HString>& words, bool) override {
-    return CreateFromText(library, words.front(), true);
-  }
-  Condition CreateFromQuery(uint32_t library, HObject* query, bool) override {
-    HObject* condition = AsCollection(query->GetObject("Conditions"))->GetHead();
-    return CreateFromText(library, condition->GetProperty("Text").GetString(), true);
-  }
-  Condition CreateFromNotificationRule(uint32_t, HObject&) override { return nullptr; }
-  Condition CreateFromConditionFormat(uint32_t, HObject&) override { return nullptr; }
-  bool HasEditAccess(uint32_t library) override { return HasEditAccessById(library); }
-  std::optional<bool> IsQueryDenied(uint32_t library, uint32_t user) override {
-    return IsLimitedToQueries(GetLibraryRoot(library, LibraryMode::kAsOpen), user);
-  }
-  std::vector<Condition> CreatePermittedQueries(uint32_t library, uint32_t) override {
-    std::vector<Condition> queries;
-    queries.push_back(CreateFromText(library, "open", true));
-    return queries;
-  }
-
- private:
-  struct Equals : HDBSearchCondition {
-    Equals(uint32_t id, const HString& text) : field(id), wanted(text) {}
-    bool Evaluate(HObject* record) override {
-      return AsRecord(record)->GetValueAt(field) == wanted;
-    }
-    uint32_t field;
-    HValue wanted;
-  };
-
-  HDBLibraryRules* previous_ = Get();
-  uint32_t field_;
-};
 
 // The editor is "boss". Records 1 and 2 are taro's, 3 and 4 hanako's; the odd ones are "open".
 class LibraryRights : public testing::Test {
@@ -74,8 +33,14 @@ class LibraryRights : public testing::Test {
   void Grant(const HValue& subject, int32_t rights) {
     site_.Post("boss", [&] { SetLibraryAccessEntry(library_, subject, rights); });
   }
+  // The one query that is open to everybody finds "open".
   void LimitToQueries() {
-    site_.Post("boss", [&] { GetOrCreateLibraryAllAccess(library_).GetOrCreateQueryAccess(); });
+    site_.Post("boss", [&] {
+      GetOrCreateLibraryAllAccess(library_).GetOrCreateQueryAccess();
+      HTarget& condition = GetOrCreateLibraryQueries(library_).AddNew().AddCondition(1);
+      condition.SetProperty(HDBQuery::kField, state_);
+      condition.SetProperty(HDBQuery::kText, "open");
+    });
   }
 
   Numbers Admit(int32_t right, uint32_t user = 0) {
@@ -100,22 +65,19 @@ class LibraryRights : public testing::Test {
   void ExpectReads(const char* user, const Numbers& expected) {
     SCOPED_TRACE(user);
     const auto read = [&] {
-      const PlainSearches searches(state_);
       EXPECT_EQ(Admit(kMayRead), expected);
       EXPECT_EQ(List({{.search_text = "open"}, {.search_text = "shut"}}), expected);
       EXPECT_EQ(List({{}}), expected);
       EXPECT_EQ(List({{.order = {state_}}}), expected);
-      EXPECT_EQ(List({{.query = &AddQuery(library_, state_, "open")},
-                      {.query = &AddQuery(library_, state_, "shut")}}),
-                expected);
+      HDBSearchDraft open, shut;
+      open.AddTextCondition(1, state_, "open", "EQ");
+      shut.AddTextCondition(1, state_, "shut", "EQ");
+      EXPECT_EQ(List({{.query = &open}, {.query = &shut}}), expected);
     };
     site_.Get(user, read);
     site_.Post(user, read);
     if (*user == '\0') return;
-    site_.Get("boss", [&] {
-      const PlainSearches searches(state_);
-      EXPECT_EQ(Admit(kMayRead, site_.GetUserId(user)), expected);
-    });
+    site_.Get("boss", [&] { EXPECT_EQ(Admit(kMayRead, site_.GetUserId(user)), expected); });
   }
 
   Installation site_{ListUsers({"boss", "taro", "hanako", "jiro Audit"})};

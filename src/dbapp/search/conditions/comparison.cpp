@@ -44,6 +44,12 @@ HDBFieldType SearchedField::GetKind() const {
   return type == kTimeCalc || type == kCurTimeCalc ? GetTimeCalcValueKindOf(*shown) : type;
 }
 
+bool SearchedField::IsOrdered() const {
+  constexpr FieldTypes kOrdered = {kNumber, kCalc,     kNumbering, kCountButton, kDate,
+                                   kTime,   kDateTime, kTimeSpan,  kTimeCalc,    kCurTimeCalc};
+  return kOrdered.Has(type);
+}
+
 HDBFieldValueGetter& SearchedField::MakeGetter() const {
   return Getters().CreateFieldGetter(field);
 }
@@ -125,7 +131,7 @@ Condition Comparison::WithFieldText(const SearchedField& searched, const HString
 
 HString Comparison::PrepareOperand(const HString& text) const {
   if (matching == TextMatching::kExact) return text;
-  // Hyphens vanish from search keys, but a number or a span keeps its sign.
+  // Hyphens vanish from search keys, but a number keeps its sign.
   return StartsWithMinus(text) ? "-" + MakeSearchKey(text) : MakeSearchKey(text);
 }
 

@@ -33,6 +33,8 @@ struct SearchedField {
 
   // For a calculation with times the kind of its result, else `type`.
   HDBFieldType GetKind() const;
+  // Whether it holds a number, a date, a time or a span, and so takes no operand as a text.
+  bool IsOrdered() const;
   // A new getter of its value.
   HDBFieldValueGetter& MakeGetter() const;
 
@@ -60,8 +62,7 @@ struct Comparison {
   Condition WithRelativeDate(HDBValueGetter& getter, std::string_view word) const;
   // An empty text asks whether there are any.
   Condition WithComments(const HString& text) const;
-  // For the types that take their operand as the text that it is; null for numbers, dates, times
-  // and spans.
+  // For a field that is not ordered; null for any other.
   Condition WithFieldText(const SearchedField& searched, const HString& text) const;
 
   // A typed number, date, time or span as its parser takes it: when fuzzy, in ASCII and without

@@ -78,28 +78,16 @@ Condition LeafBuilder::CreateFor(const HValue& subject) const {
 
 Condition LeafBuilder::CreateFieldCondition(HDBField& field) const {
   const SearchedField searched(field);
-  switch (searched.type) {
-    case kUser:
-      if (!means_login_) return comparison_.WithFieldText(searched, text_);
-      return comparison_.WithNameOf(searched.MakeGetter(), field.GetTypeCode() == kRelation
-                                                               ? GetCurrentLoginUser()
-                                                               : FindMeantUser());
-    case kCountButton:
-      return CreateNumberCondition<HDBCountButtonSearchCondition>(searched.MakeGetter());
-    case kNumber:
-    case kCalc:
-    case kNumbering:
-    case kDate:
-    case kTime:
-    case kDateTime:
-    case kTimeSpan:
-    case kTimeCalc:
-    case kCurTimeCalc:
-      if (text_.IsEmpty()) return comparison_.WithEmptiness(searched.MakeGetter());
-      return CreateParsedCondition(searched);
-    default:
-      return comparison_.WithFieldText(searched, text_);
+  if (searched.type == kUser && means_login_) {
+    HTarget* user = field.GetTypeCode() == kRelation ? GetCurrentLoginUser() : FindMeantUser();
+    return comparison_.WithNameOf(searched.MakeGetter(), user);
   }
+  if (!searched.IsOrdered()) return comparison_.WithFieldText(searched, text_);
+  if (searched.type == kCountButton) {
+    return CreateNumberCondition<HDBCountButtonSearchCondition>(searched.MakeGetter());
+  }
+  if (text_.IsEmpty()) return comparison_.WithEmptiness(searched.MakeGetter());
+  return CreateParsedCondition(searched);
 }
 
 Condition LeafBuilder::CreateRecordInfoCondition(HDBRecordInfo::Code info) const {

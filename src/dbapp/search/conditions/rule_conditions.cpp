@@ -62,24 +62,15 @@ Condition RuleBuilder::BuildRecordInfoCondition(HDBRecordInfo::Code info) const 
 
 Condition RuleBuilder::BuildFieldCondition(const SearchedField& searched, HDBFieldType kind) const {
   if (searched.type == kCurTimeCalc) return BuildDistanceCondition(searched);
-  switch (kind) {
-    case kUser:
-      return BuildUserCondition(searched.MakeGetter());
-    case kCountButton:
-      return Create<HDBCountButtonSearchCondition>(operator_, searched.MakeGetter(),
-                                                   value_.GetDouble());
-    case kNumber:
-    case kCalc:
-    case kNumbering:
-    case kDate:
-    case kTime:
-    case kDateTime:
-    case kTimeSpan:
-      if (value_.IsEmpty()) return comparison_.WithEmptiness(searched.MakeGetter());
-      return BuildTypedCondition(searched, kind);
-    default:
-      return comparison_.WithFieldText(searched, value_.GetString());
+  if (kind == kUser) return BuildUserCondition(searched.MakeGetter());
+  if (!searched.IsOrdered()) return comparison_.WithFieldText(searched, value_.GetString());
+  if (kind == kUnknown) return nullptr;
+  if (kind == kCountButton) {
+    return Create<HDBCountButtonSearchCondition>(operator_, searched.MakeGetter(),
+                                                 value_.GetDouble());
   }
+  if (value_.IsEmpty()) return comparison_.WithEmptiness(searched.MakeGetter());
+  return BuildTypedCondition(searched, kind);
 }
 
 Condition RuleBuilder::BuildTypedCondition(const SearchedField& searched, HDBFieldType kind) const {
@@ -100,8 +91,11 @@ Condition RuleBuilder::BuildTypedCondition(const SearchedField& searched, HDBFie
     case kTimeSpan:
       return Create<HDBTimeSpanSearchCondition>(operator_, searched.MakeGetter(), value_.GetLong(),
                                                 TimeSpanUnits::Of(*searched.shown));
-    default:
+    case kNumber:
+    case kCalc:
       return Create<HDBNumberSearchCondition>(operator_, searched.MakeGetter(), value_.GetDouble());
+    default:
+      return nullptr;
   }
 }
 
