@@ -192,7 +192,9 @@ std::string IniFile::dump() const {
   for (const auto& [section, keys] : sections_) {
     text += "[" + section + "]\n";
     for (const auto& [key, value] : keys)
-      text += kTypes[value.index()] + key + " = " + value.toText() + "\n";
+      text += std::holds_alternative<std::monostate>(value)
+                  ? "undefined!!\n"
+                  : kTypes[value.index()] + key + " = " + value.toText() + "\n";
   }
   return text;
 }

@@ -52,8 +52,11 @@ void XN_StaticScheduleManager::configure(const IniFile& configuration) {
   for (std::size_t i = 0; i < kPeriods; ++i) {
     const Period& period = kPeriodTable[i];
     std::string time;
-    for (const std::string& part : period.time)
-      time += part[0] == ' ' ? part : configuration.getValue(period.name, part).toText();
+    for (const std::string& part : period.time) {
+      const std::string text =
+          part[0] == ' ' ? part : configuration.getValue(period.name, part).toText();
+      time += text.empty() ? "0" : text;  // left empty, the next field would take its place
+    }
     XN_Logger::printMessage(XN_Logger::kInformation, "static event [%s] =\t[%s]",
                             period.name.c_str(), time.c_str());
     if (!expressions_[i].emplace().parse(time)) expressions_[i].reset();

@@ -123,6 +123,24 @@ TEST_F(ScheduleServer, StartsWhatIsDueAndNothingElse) {
                                           "-x at two p=x"));
 }
 
+TEST_F(ScheduleServer, APeriodWithoutItsHourRunsAfterMidnight) {
+  Write("xn5/page/chronod/daily/other.html", "");
+  IniFile configuration;
+  configuration.setString("Chronod", "basedir", directory_);
+  configuration.setNumber("daily", "minute", 5);
+  XN_StaticScheduleManager manager;
+  manager.configure(configuration);
+  manager.load();
+  std::vector<int> times;
+  for (XN_Timestamp time = kStart; time < kStart + 24 * 3600; time += 60) {
+    const XN_DateTime minute(time);
+    std::vector<XN_ScheduleEvent> events;
+    manager.getEvents(minute, events);
+    if (!events.empty()) times.push_back(minute.hour * 100 + minute.minute);
+  }
+  EXPECT_EQ(times, std::vector{5});
+}
+
 TEST_F(ScheduleServer, StartsTheMailJobOfAnInstallationEveryMinute) {
   const std::string file = "/xn5/data/chronod/dynamic/mail.ini";
   std::filesystem::copy(platform::ProgramDirectory() + "/../../installation" + file,
