@@ -122,16 +122,16 @@ std::string CharsetEncoder::EncodeHead(std::string_view& text, size_t limit) con
 
 bool ConvertTextChunk(const CharsetEncoder* encoder, CByteBuffer* out, int32_t limit,
                       std::string_view& text) {
-  const CharsetEncoder utf8;
-  if (!encoder) encoder = &utf8;
   const size_t most = limit < 0 ? INT32_MAX : static_cast<size_t>(limit);
+  const std::string_view whole = text;
   std::string_view rest = text;
-  const std::string bytes = encoder->EncodeHead(rest, most);
-  if (bytes.size() > most) return true;  // not even the first character fits
-  if (out) *out += bytes;
-  const std::string_view taken = text.substr(0, text.size() - rest.size());
-  text.remove_prefix(taken.size());
-  return encoder->CanEncode(taken);
+  const std::string bytes =
+      encoder ? encoder->EncodeHead(rest, most) : CharsetEncoder().EncodeHead(rest, most);
+  if (bytes.size() <= most) {  // else not even the first character fits
+    if (out) *out += bytes;
+    text.remove_prefix(text.size() - rest.size());
+  }
+  return !encoder || (text.empty() && encoder->CanEncode(whole));
 }
 
 bool CharEqualNoCase(char a, char b) {

@@ -59,6 +59,6 @@ class CharsetEncoder {
 
 // Takes from the text as many whole characters as `limit` bytes of the charset hold, all for a
 // negative limit, and appends them to `out` if there is one. Without an encoder they stay UTF-8.
-// False when the charset lacks one of them.
+// With one, the answer is false when text is left over or the charset lacks a character.
 bool ConvertTextChunk(const CharsetEncoder* encoder, CByteBuffer* out, int32_t limit,
                       std::string_view& text);

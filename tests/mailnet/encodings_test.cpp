@@ -109,11 +109,12 @@ TEST(TextChunks, HoldWholeCharactersWithinTheLimit) {
   for (const auto& test : cases) {
     std::string_view text = "あいé";
     CByteBuffer bytes;
-    EXPECT_TRUE(ConvertTextChunk(test.encoder, &bytes, test.limit, text));
+    EXPECT_EQ(ConvertTextChunk(test.encoder, &bytes, test.limit, text), !test.encoder);
     EXPECT_EQ(bytes, test.bytes);
     EXPECT_EQ(text, test.rest);
   }
-  std::string_view foreign = "한";
+  std::string_view native = "あい", foreign = "한";
+  EXPECT_TRUE(ConvertTextChunk(&shift_jis, nullptr, 4, native));
   EXPECT_FALSE(ConvertTextChunk(&shift_jis, nullptr, -1, foreign));
   EXPECT_STREQ(StrStrNoCase("a; BOUNDARY=b", "boundary"), "BOUNDARY=b");
 }

@@ -89,14 +89,15 @@ std::unique_ptr<NotificationReader> MakeNotificationReader() {
 void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString& final_path,
                            const HString& temporary_path) {
   HFile file;
-  if (!file.Open(temporary_path, kFileWrite | kFileCreate)) throw HServerException(kErrorInternal);
+  // However this ends, also on a full disk, no part of a mail stays behind.
+  if (!file.Open(temporary_path, kFileWrite | kFileCreate | kFileRemoveOnClose)) {
+    throw HServerException(kErrorInternal);
+  }
   if (!client.Retrieve(position, file)) {
-    RemoveFile(temporary_path);
     HMailLogic::SetReplyString(client.GetLastReply());
     throw HMailException(mailer::kErrorReceiveFailed);
   }
   file.Commit();
-  file.Close();
   if (!MoveFileReplace(temporary_path, final_path)) throw HServerException(kErrorInternal);
 }
 
