@@ -7,6 +7,7 @@
 #include "foundation/exception.h"
 #include "foundation/text/character_references.h"
 #include "foundation/text/charset.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_functions.h"
 #include "server/arguments.h"
 #include "server/request.h"
@@ -80,8 +81,7 @@ void HArgumentReader::ReadRequest(bool with_body) {
 std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view form) {
   std::vector<Field> fields;
   while (!form.empty()) {
-    const std::string_view pair = form.substr(0, form.find('&'));
-    form.remove_prefix(std::min(form.size(), pair.size() + 1));
+    const std::string_view pair = TakeUntil(form, '&');
     if (pair.empty()) continue;
     limits_.TakeField();
     const size_t equals = std::min(pair.size(), pair.find('='));

@@ -71,8 +71,7 @@ bool GetCookieValue(const char* name, HString& value) {
   const HString sent = GetRequestVariable("HTTP_COOKIE");
   std::string_view rest = sent.View();
   while (!rest.empty()) {
-    std::string_view cookie = rest.substr(0, rest.find(';'));
-    rest.remove_prefix(std::min(rest.size(), cookie.size() + 1));
+    std::string_view cookie = TakeUntil(rest, ';');
     cookie = SkipBlanks(cookie);
     const size_t equals = cookie.find('=');
     if (equals == std::string_view::npos || cookie.substr(0, equals) != name) continue;

@@ -31,6 +31,7 @@ TEST(Regex, AnInvalidPatternMatchesNothing) {
   EXPECT_TRUE(regex.Match("a"));
   EXPECT_FALSE(regex.Compile("("));
   EXPECT_FALSE(regex.Match("("));
+  EXPECT_TRUE(regex.Compile("") && regex.Match("("));  // the empty one is valid
 }
 
 TEST(Regex, ReplacesLiterally) {

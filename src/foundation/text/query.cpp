@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_functions.h"
 
 namespace {
@@ -21,11 +22,10 @@ HString QueryPair::DecodeValue() const { return Decode(value); }
 std::vector<QueryPair> SplitQuery(std::string_view query) {
   std::vector<QueryPair> pairs;
   while (!query.empty()) {
-    const std::string_view text = query.substr(0, query.find('&'));
-    query.remove_prefix(std::min(query.size(), text.size() + 1));
-    const std::string_view name = text.substr(0, text.find('='));
-    if (name.empty()) continue;
-    pairs.push_back({text, name, text.substr(std::min(text.size(), name.size() + 1))});
+    const std::string_view text = TakeUntil(query, '&');
+    std::string_view value = text;
+    const std::string_view name = TakeUntil(value, '=');
+    if (!name.empty()) pairs.push_back({text, name, value});
   }
   return pairs;
 }

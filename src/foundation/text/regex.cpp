@@ -40,8 +40,8 @@ bool HRegex::Compile(const char* pattern, bool case_sensitive, bool multi_line, 
   if (multi_line) flags |= UREGEX_MULTILINE;
   if (dot_all) flags |= UREGEX_DOTALL;
   UErrorCode status = U_ZERO_ERROR;
-  expression_.reset(
-      uregex_open(text.data(), static_cast<int32_t>(text.size()), flags, nullptr, &status));
+  // By its length the library would refuse the empty pattern.
+  expression_.reset(uregex_open(text.c_str(), -1, flags, nullptr, &status));
   if (U_FAILURE(status)) Clear();
   return expression_ != nullptr;
 }

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <limits>
 #include <string>
+#include "foundation/text/scanning.h"
 
 namespace {
 
@@ -11,8 +12,7 @@ template <typename Add>
 int32_t ForEachPart(std::string_view text, char separator, Add add) {
   int32_t added = 0;
   while (!text.empty()) {
-    const std::string_view part = text.substr(0, text.find(separator));
-    text.remove_prefix(std::min(part.size() + 1, text.size()));
+    const std::string_view part = TakeUntil(text, separator);
     if (!part.empty() && add(part)) ++added;
   }
   return added;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "foundation/text/charset.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
 #include "server/html/html_writer.h"
@@ -103,8 +104,7 @@ std::string SimplifyColour(std::string_view value) {
 std::string FilterStyle(std::string_view style) {
   std::string filtered;
   while (!style.empty()) {
-    const std::string_view declaration = style.substr(0, style.find(';'));
-    style.remove_prefix(std::min(style.size(), declaration.size() + 1));
+    const std::string_view declaration = TakeUntil(style, ';');
     const size_t colon = std::min(declaration.find(':'), declaration.size());
     const std::string name = ToLowerAscii(TrimmedView(declaration.substr(0, colon)));
     const std::string value =

@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "foundation/text/scanning.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_width.h"
 #include "server/html/text_links.h"
@@ -150,8 +151,7 @@ void WriteHtmlText(std::string_view text, int32_t column, bool ampersand, bool a
 void WriteTextAsHtml(std::string_view text) {
   std::string html;
   do {
-    const std::string_view line = text.substr(0, text.find('\n'));
-    text.remove_prefix(std::min(text.size(), line.size() + 1));
+    const std::string_view line = TakeUntil(text, '\n');
     AppendLine(html, line, 0, {});
     html += "<br>\n";
   } while (!text.empty());

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/mail/mime/mail_parts.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
@@ -100,9 +101,7 @@ bool HMailCore::IsContainer() { return IsMultipartKind(GetKind()) && !GetParts()
 
 bool HMailCore::IsInline() {
   for (std::string_view rest = LoadContentHeaders().disposition; !rest.empty();) {
-    const std::string_view word = rest.substr(0, rest.find(';'));
-    if (IsSameName(TrimmedView(word), "inline")) return true;
-    rest.remove_prefix(std::min(word.size() + 1, rest.size()));
+    if (IsSameName(TrimmedView(TakeUntil(rest, ';')), "inline")) return true;
   }
   return false;
 }
