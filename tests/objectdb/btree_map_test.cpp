@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "memory_database.h"
+#include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/time_maps.h"
 
@@ -396,4 +397,18 @@ TEST(BTreeMap, ASetTakesEachMemberOnce) {
   EXPECT_TRUE(set->Add(database.GetRoot()));
   EXPECT_FALSE(set->Add(database.GetRoot()));
   EXPECT_EQ(set->GetCount(), 1);
+}
+
+TEST(BTreeMap, AWalkMayOutliveItsMapButCannotGoOn) {
+  MemoryDatabase database;
+  auto* map = NewChild<HTimeStampMap>(database, "Map");
+  for (const int32_t key : {1, 2}) map->Add(HValue::TimeStamp(key), database.NewObject<HTarget>());
+  HMapWalk ended(map);
+  while (ended.Next()) continue;
+  HMapWalk halfway(map);
+  ASSERT_TRUE(halfway.Next());
+
+  database.CommitAndContinue();
+  EXPECT_EQ(ended.Next(), nullptr);
+  EXPECT_THROW(halfway.Next(), HToolsException);
 }

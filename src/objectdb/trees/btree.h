@@ -41,7 +41,11 @@ class HBTree {
   HBTree() = default;
   HBTree(const HBTree&) = delete;
   HBTree& operator=(const HBTree&) = delete;
-  virtual ~HBTree() = default;
+  virtual ~HBTree() {
+    for (HBTreeCursor<Item>* cursor = cursors_; cursor; cursor = cursor->next_) {
+      cursor->tree_ = nullptr;
+    }
+  }
 
   int32_t GetEntryCount() const { return count_; }
 
@@ -251,16 +255,20 @@ class HBTree {
 
 // A place in a tree: on an entry, or nowhere. The tree may change meanwhile: the cursor stays on
 // its entry, and goes on to the next one when that is taken out.
+//
+// A cursor may outlive its tree, as it does when the store is saved or closed. To go on with it
+// then raises HToolsException 1, so that half a walk is never taken for a whole one.
 template <class Item>
 class HBTreeCursor {
  public:
   using Tree = HBTree<Item>;
 
-  explicit HBTreeCursor(Tree& tree) : tree_(tree), next_(tree.cursors_) { tree.cursors_ = this; }
+  explicit HBTreeCursor(Tree& tree) : tree_(&tree), next_(tree.cursors_) { tree.cursors_ = this; }
   HBTreeCursor(const HBTreeCursor&) = delete;
   HBTreeCursor& operator=(const HBTreeCursor&) = delete;
   ~HBTreeCursor() {
-    HBTreeCursor** link = &tree_.cursors_;
+    if (!tree_) return;
+    HBTreeCursor** link = &tree_->cursors_;
     while (*link != this) link = &(*link)->next_;
     *link = next_;
   }
@@ -269,8 +277,8 @@ class HBTreeCursor {
   // next two answer whether the cursor rests on an entry now.
   bool SeekStart(bool backward) {
     Reset(backward);
-    if (!tree_.LoadRoot()) return false;
-    EnterNode(tree_.root_oid_, std::numeric_limits<int32_t>::max());
+    if (!tree_->LoadRoot()) return false;
+    EnterNode(tree_->root_oid_, std::numeric_limits<int32_t>::max());
     return !path_.empty();
   }
 
@@ -278,9 +286,9 @@ class HBTreeCursor {
   // entries of the same key that belong to others are passed over.
   bool Seek(const Item& key, uint32_t oid, bool backward) {
     Reset(backward);
-    if (!tree_.LoadRoot()) return false;
+    if (!tree_->LoadRoot()) return false;
     Descend(key);
-    while (oid != 0 && !path_.empty() && item_.oid != oid && tree_.CompareKey(item_, key) == 0) {
+    while (oid != 0 && !path_.empty() && item_.oid != oid && tree_->CompareKey(item_, key) == 0) {
       Advance();
     }
     return !path_.empty();
@@ -289,14 +297,14 @@ class HBTreeCursor {
   // To the entry of exactly this key, and of this object when one is named; of several, to the last
   // one.
   bool Find(const Item& key, uint32_t oid) {
-    if (Seek(key, oid, true) && tree_.CompareKey(item_, key) != 0) path_.clear();
+    if (Seek(key, oid, true) && tree_->CompareKey(item_, key) != 0) path_.clear();
     return !path_.empty();
   }
 
   // The entry under the cursor, or null. It is a copy that stays until the cursor moves.
   const Item* Get() {
     if (path_.empty()) return nullptr;
-    if (version_ != tree_.version_) Return();
+    if (version_ != GetTreeVersion()) Return();
     if (is_passed_) {
       is_passed_ = false;
       Advance();
@@ -314,20 +322,25 @@ class HBTreeCursor {
  private:
   friend Tree;
 
+  uint32_t GetTreeVersion() const {
+    if (!tree_) throw HToolsException(1);
+    return tree_->version_;
+  }
+
   void Reset(bool backward) {
     path_.clear();
-    version_ = tree_.version_;
+    version_ = GetTreeVersion();
     backward_ = backward;
     is_passed_ = false;
   }
 
   // To the nearest entry that is not before the key, seen in the cursor's direction.
   void Descend(const Item& key) {
-    uint32_t oid = tree_.root_oid_;
+    uint32_t oid = tree_->root_oid_;
     for (int32_t below = std::numeric_limits<int32_t>::max();;) {
-      const auto& node = tree_.LoadNode(oid, below);
+      const auto& node = tree_->LoadNode(oid, below);
       if (node.items.empty()) return Advance();
-      const size_t bound = backward_ ? tree_.UpperBound(node, key) : tree_.LowerBound(node, key);
+      const size_t bound = backward_ ? tree_->UpperBound(node, key) : tree_->LowerBound(node, key);
       const size_t last_before = std::max<size_t>(bound, 1) - 1;
       if (node.IsLeaf()) {
         const bool is_here = backward_ ? bound > 0 : bound < node.items.size();
@@ -344,7 +357,7 @@ class HBTreeCursor {
   void Advance() {
     while (!path_.empty()) {
       typename Tree::Step& step = path_.back();
-      auto& node = tree_.LoadNode(step.node);
+      auto& node = tree_->LoadNode(step.node);
       if (backward_ ? step.index > 0 : step.index + 1 < node.items.size()) {
         step.index += backward_ ? size_t(-1) : size_t(1);
         if (node.IsLeaf()) {
@@ -354,7 +367,7 @@ class HBTreeCursor {
         if (EnterNode(node.items[step.index].oid, node.level)) return;
       } else {
         path_.pop_back();
-        if (tree_.can_deactivate_ && !path_.empty()) node.Unload();
+        if (tree_->can_deactivate_ && !path_.empty()) node.Unload();
       }
     }
   }
@@ -362,7 +375,7 @@ class HBTreeCursor {
   // To the first entry below a node, seen in the cursor's direction; false when there is none.
   bool EnterNode(uint32_t oid, int32_t below) {
     for (;;) {
-      const auto& node = tree_.LoadNode(oid, below);
+      const auto& node = tree_->LoadNode(oid, below);
       if (node.items.empty()) {
         Advance();
         return !path_.empty();
@@ -389,20 +402,21 @@ class HBTreeCursor {
     const Item item = item_;
     const bool is_passed = is_passed_;
     const bool backward = backward_;
-    if (!Seek(item, item.oid, !backward) || tree_.CompareKey(item_, item) != 0) path_.clear();
+    if (!Seek(item, item.oid, !backward) || tree_->CompareKey(item_, item) != 0) path_.clear();
     is_passed_ = is_passed;
     backward_ = backward;
   }
 
   // Makes way for an entry that is about to be taken out.
   void Leave(const typename Tree::Step& place) {
-    if (!path_.empty() && version_ != tree_.version_) Return();
+    if (!path_.empty() && version_ != tree_->version_) Return();
     if (path_.empty() || path_.back() != place) return;
     is_passed_ = false;
     Advance();
   }
 
-  Tree& tree_;
+  // Null once the tree has left memory.
+  Tree* tree_;
   HBTreeCursor* next_;
   typename Tree::Path path_;
   Item item_;

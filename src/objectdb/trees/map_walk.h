@@ -9,8 +9,9 @@ enum class HWalkOrder { kNewestFirst, kOldestFirst };
 
 // A walk of its own over the objects of a map or a tree set: `for (HMapWalk walk(follows); HObject*
 // follow = walk.Next();)`. Code that pages call walks maps in this way, because the page may be in
-// the middle of the map's own walk, or may have turned it round. The map may change meanwhile, but
-// must stay in memory. An object that cannot be loaded is passed over.
+// the middle of the map's own walk, or may have turned it round. The map may change meanwhile. When
+// it leaves memory (its store is saved or closed), the walk can only be dropped: Next raises
+// HToolsException 1. An object that cannot be loaded is passed over.
 template <class Item>
 class HMapWalk {
  public:
