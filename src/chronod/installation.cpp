@@ -88,9 +88,9 @@ bool WriteService(const std::string& name) {
   if (ServiceExists(name)) return Fail("The service already exists.");
 
   const std::string base_directory =
-      LoadIniFile(XN_System::getIniPath()).value_or(IniFile()).getString("Chronod", "basedir");
+      XN_System::getBaseDirectory(LoadIniFile(XN_System::getIniPath()).value_or(IniFile()));
   const auto status = platform::GetStatus(base_directory);
-  if (!base_directory.starts_with('/') || !status || !status->is_directory)
+  if (!status || !status->is_directory)
     return Fail("Could not create service. [Chronod] basedir must be the path of a directory.");
 
   const std::error_code error = platform::WriteWholeFile(

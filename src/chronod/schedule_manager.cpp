@@ -44,7 +44,7 @@ std::string DoneLine(const XN_ScheduleEvent& event) {
 }  // namespace
 
 void XN_ScheduleManager::configure(const IniFile& configuration) {
-  base_directory_ = configuration.getString("Chronod", "basedir") + "/";
+  base_directory_ = XN_System::getBaseDirectory(configuration) + "/";
 }
 
 void XN_StaticScheduleManager::configure(const IniFile& configuration) {

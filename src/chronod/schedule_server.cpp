@@ -120,7 +120,7 @@ bool XN_ScheduleServer::newJob(const XN_Service& service, const XN_ScheduleEvent
 
   std::vector<std::string> words = {command_};
   words.insert(words.end(), event.words.begin(), event.words.end());
-  const std::string path = configuration_.getString("Chronod", "basedir") + "/" + event.file;
+  const std::string path = XN_System::getBaseDirectory(configuration_) + "/" + event.file;
   try {
     auto process = std::make_unique<platform::Process>(words, XN_System::getDir());
     auto job = [this, &service, event, path, process = std::move(process)] {

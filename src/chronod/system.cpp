@@ -24,6 +24,12 @@ std::string XN_System::makeAbsolute(const std::string& path) {
   return path.starts_with('/') ? path : getDir() + path;
 }
 
+std::string XN_System::getBaseDirectory(const IniFile& configuration) {
+  const std::string directory = configuration.getString("Chronod", "basedir");
+  if (directory == ".") return platform::ProgramDirectory();
+  return directory.empty() ? directory : makeAbsolute(directory);
+}
+
 std::vector<std::string> XN_System::getFiles(const std::string& directory,
                                              const std::string& suffix) {
   std::vector<platform::DirectoryEntry> entries;

@@ -10,6 +10,8 @@
 
 #include "platform/process.h"
 
+class IniFile;
+
 namespace XN_System {
 
 // The directory of the program and of its configuration, with a "/" at the end.
@@ -18,6 +20,9 @@ std::string getIniPath();  // of "chronod.ini"
 
 // A path of the configuration: a relative one begins at the program's directory.
 std::string makeAbsolute(const std::string& path);
+
+// The same for "basedir", which stays empty when the configuration has none.
+std::string getBaseDirectory(const IniFile& configuration);
 
 // The names in a directory that end with the suffix, in order. An unreadable directory has none
 // and is logged.
