@@ -17,6 +17,7 @@
 #include "dbapp/schema/views/format_lookups.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/schema/views/scripts.h"
+#include "dbapp/search/notices/reminders.h"
 #include "dbapp/values/comments/comment_settings.h"
 #include "dbapp/values/relations/relation_changes.h"
 #include "sample/library_builder.h"
@@ -98,6 +99,7 @@ void Sales::DesignCustomers() {
     library.AddField("アドレス帳", "AppAddress");
     library.AddField("メモ", "Text");
     library.AddField("注目", "CountButton", {{"ButtonType", "Like"}});
+    SetLibraryAccessEntry(library.GetId(), "All", HDBRights::kFull);
     ToggleRecordComments(library.GetId());
     library.AddRule({.name = Text("コメント"),
                      .type = NotificationRuleType::kComment,
@@ -286,6 +288,7 @@ void Sales::AddOrderNotices() {
                    .notice_recipients = {seller},
                    .notice_subject = title,
                    .reminder_text = Text("明日が納期です。")});
+  EnsureRemindIndex(library.GetId(), library["納期"]);
   RegisterRemindDatabase(GetLibrary(library.GetId()));
 }
 

@@ -97,6 +97,11 @@ class Phone:
         assert found, f"no {selector} {text or ''} on this page: {self.text()[:400]}"
         return "/element/" + found[ELEMENT]
 
+    def name_of(self, label):
+        """The name of the first field whose label begins with that text."""
+        return self.run("return [...document.querySelectorAll('label')].find(label => "
+                        "label.textContent.trim().startsWith(arguments[0])).control.name", label)
+
     def type(self, values=None, /, **more):
         for name, text in {**(values or {}), **more}.items():
             field = self.find(f'[name="{name}"]:not([type=hidden])')
@@ -134,15 +139,15 @@ class Phone:
         self.call(element + "/click", {})
         self.wait(lambda: self.run("return !window.isLeft && document.readyState == 'complete'"))
 
-    def wait(self, ask):
-        end = time.monotonic() + WAIT
+    def wait(self, ask, seconds=WAIT, pause=0.05):
+        end = time.monotonic() + seconds
         while time.monotonic() < end:
             try:
                 if answer := ask():
                     return answer
             except RuntimeError:
                 pass  # the page went away while it was asked
-            time.sleep(0.05)
+            time.sleep(pause)
         raise AssertionError("waited in vain on: " + self.text()[:400])
 
     def fits_screen(self):

@@ -35,10 +35,10 @@ class Installation:
         if users is None:
             subprocess.run([BUILD / "sampledata", self.path, *["--markup"] * markup], check=True)
 
-    def run_job(self, statements):
-        """Runs statements of the page language that may change the main store, and answers what they wrote."""
+    def run_job(self, statements, writes="1"):
+        """Runs statements of the page language that may change the main store, or what `writes` names, and answers what they wrote."""
         (self.path / "xn5/page/chronod/job.html").write_text('% System.Access("Job")\n' + statements)
-        return subprocess.run([BUILD / "mobigate", "-x", "p=job", "rw=1"], check=True, stdout=subprocess.PIPE,
+        return subprocess.run([BUILD / "mobigate", "-x", "p=job", "rw=" + writes], check=True, stdout=subprocess.PIPE,
                               env={**os.environ, "X_TARVEX_PLEXON_USER_DIR": str(self.path)}).stdout
 
     def remove(self):

@@ -6,20 +6,16 @@ from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
 
 
 class WorkFlowTest(BrowserTest):
-    def field(self, phone, label):
-        return phone.run("return [...document.querySelectorAll('label')].find(label => "
-                         "label.textContent.trim().startsWith(arguments[0])).control.name", label)
-
     def apply_and_decide(self, applicant, decider):
         applicant.follow("ワークフロー")
         for link in "申請する", "総務", "物品購入申請":
             applicant.follow(link)
-        applicant.type({"Subject": "台車", self.field(applicant, "品名"): "台車", self.field(applicant, "価格"): "たくさん"})
+        applicant.type({"Subject": "台車", applicant.name_of("品名"): "台車", applicant.name_of("価格"): "たくさん"})
         applicant.press("Next")
         self.assertShows(applicant, "数値でないもの")
         applicant.press("Again")
-        applicant.type({self.field(applicant, "価格"): "170000"})
-        applicant.attach(self.field(applicant, "見積書"), "見積.xlsx", b"170000")
+        applicant.type({applicant.name_of("価格"): "170000"})
+        applicant.attach(applicant.name_of("見積書"), "見積.xlsx", b"170000")
         applicant.press("Next")
         for member in "伊藤 裕子", "佐藤 花子":
             applicant.follow(member)
@@ -38,7 +34,7 @@ class WorkFlowTest(BrowserTest):
         applicant.follow("台車")
         self.assertShows(applicant, "高すぎます。")
         applicant.follow("直して再申請する")
-        applicant.type({self.field(applicant, "価格"): "17000"})
+        applicant.type({applicant.name_of("価格"): "17000"})
         applicant.press("Next")
         applicant.follow("内容の確認へ")
         applicant.press("Send")

@@ -1,0 +1,253 @@
+"""The pages of the databases: who may see and change what, forms, locks and tasks."""
+
+import re
+import unittest
+
+import sites
+from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
+from sites import Label, Request
+
+SECRET = "【秘】"
+PLACES = {"顧客": ["営業"], "受注": ["営業"], "案件": ["営業", "商談"], "経費": [], "問い合わせ": [], "人事": ["総務"]}
+
+
+def open_library(phone, name, *links):
+    phone.open("db/folder")
+    for link in (*PLACES[name], name, *links):
+        page = phone.follow(link)
+    return page
+
+
+def find_ids(page):
+    arguments = page.request.arguments()
+    return f"DID={arguments['DID']}&RID={arguments['RID']}"
+
+
+def list_records(page):
+    return [link.arguments()["RID"] for _, link in page.links if link.arguments().get("p") == "db/record"]
+
+
+def name_of(page, label):
+    """That of the input under the label, on a record's form."""
+    return re.search(label + r'[^<]*</span>\s*<input type="hidden" name="IFID" value="(\d+)"', page.body.decode("cp932"))[1]
+
+
+def post(phone, target, **fields):
+    return phone.send(Request("p=" + target, tuple(fields.items())))
+
+
+class PagesTest(unittest.TestCase):
+    @classmethod
+    def setUpClass(cls):
+        cls.company = sites.Installation()
+        cls.addClassCleanup(cls.company.remove)
+
+    def setUp(self):
+        self.site = sites.Installation(copy_of=self.company)
+        self.addCleanup(self.site.remove)
+
+    def phone(self, account):
+        return sites.Phone(self.site).log_in(account)
+
+    def test_list_search_record_and_forms_agree_on_who_sees_a_record(self):
+        cases = (
+            # library, one who sees the record, its word, who else does, who does not
+            ("経費", "taro", "駐車料金", "hanako", "ken"),  # his own; the general affairs read all
+            ("案件", "jiro", "全社導入", "misaki", "ken"),  # by a query of the sales
+            ("人事", "hanako", "田中", "hanako", "taro"),  # in a closed folder
+        )
+        for library, owner, word, reader, stranger in cases:
+            ids = find_ids(open_library(self.phone(owner), library, word))
+            library_id, search = ids.partition("&")[0], sites.encode_form([("Text", word)])
+            with self.subTest(library):
+                phone = self.phone(reader)
+                self.assertIn(word, phone.open("db/list&" + library_id).text)
+                self.assertIn(library, phone.open("db/search&" + search).text)
+                self.assertIn(word, phone.open("db/record&" + ids).text)
+
+                phone = self.phone(stranger)
+                for order in "", "&Sort=m", "&QID=all", "&" + search:
+                    self.assertNotIn(ids.partition("RID=")[2], list_records(phone.open(f"db/list&{library_id}{order}")))
+                self.assertNotIn(library, phone.open("db/search&" + search).text)
+                for page in "record", "comment", "edit", "task_step", "file":
+                    self.assertEqual(phone.open(f"db/{page}&{ids}").error, 13722)
+                for button in "Begin", "Force", "Save":
+                    self.assertEqual(post(phone, "db/edit&" + ids, **{button: "1"}).error, 13722)
+                # The check and the page must read the same number from it.
+                for disguise in "&RID=+", "&RID=%20", "&RID=0", "&RID=-":
+                    self.assertTrue(phone.open("db/record&" + ids.replace("&RID=", disguise)).error)
+
+    def test_a_reader_changes_nothing(self):
+        ids = find_ids(open_library(self.phone("taro"), "経費", "駐車料金"))
+        # She may even edit its design, which is no right to its records.
+        hanako = self.phone("hanako")
+        self.assertFalse(hanako.open("db/record&" + ids).forms)
+        self.assertEqual(post(hanako, "db/edit&" + ids, Begin="1").error, 13723)
+
+    def test_a_hidden_field_shows_nowhere_and_takes_no_value(self):
+        taro, ken = self.phone("taro"), self.phone("ken")
+        ids = find_ids(open_library(taro, "受注", "刷新"))
+        hidden = name_of(taro.submit("Begin"), "値引きの上限")
+        taro.submit("Cancel")
+        search = sites.encode_form([("Text", "5%まで")])
+        self.assertTrue(list_records(taro.open(f"db/list&{ids.partition('&')[0]}&{search}")))
+
+        self.assertFalse(list_records(ken.open(f"db/list&{ids.partition('&')[0]}&{search}")))
+        ken.open("db/record&" + ids)
+        ken.submit("Begin")
+        post(ken, "db/edit&" + ids, Save="1", IFID=hidden, **{hidden: "50%"})
+        self.assertEqual(ken.open(f"db/file&{ids}&FID={hidden}&ID=1").error, 13722)
+        self.assertFalse([page.request for page in ken.history if "5%まで" + SECRET in page.body.decode("cp932")])
+        self.assertIn("5%まで", taro.open("db/record&" + ids).text)
+
+    def test_a_related_value_needs_the_right_to_the_other_library(self):
+        ken = self.phone("ken")
+        customers = open_library(ken, "顧客").request.arguments()["DID"]
+        record = open_library(ken, "受注", "刷新")
+        self.assertIn("重点", record.text)
+        self.assertIn("朝日商事", ken.follow("関連レコード").text)
+        self.site.run_job(f"% set DB.Databases[{customers}].Inner.Access.All = 0\n", writes="in")
+        for page in ken.send(record.request), open_library(ken, "受注"):
+            self.assertNotIn("重点", page.text)
+            self.assertNotIn("関連レコード", page.text)
+
+    def test_a_file_comes_only_from_its_own_record(self):
+        taro = self.phone("taro")
+        other = find_ids(open_library(taro, "受注", "研修"))
+        download = next(link for text, link in open_library(taro, "受注", "刷新").links if text == "注文書.txt")
+        self.assertEqual(taro.send(download).body.decode(), "在庫管理システムの刷新")
+        arguments = download.arguments()
+        self.assertEqual(taro.open(f"db/file&{other}&FID={arguments['FID']}&ID={arguments['ID']}").error, 501)
+        mailed = "page=DBDownload&did={DID}&rid={RID}&fid={FID}&fileid={ID}".format(**arguments)
+        self.assertEqual(taro.send(Request(mailed)).body.decode(), "在庫管理システムの刷新")
+
+    def test_every_order_pages_forwards_and_back_through_all_records(self):
+        taro = self.phone("taro")
+        orders = [link for _, link in open_library(taro, "顧客", "表示を変える").links if "Sort" in link.arguments()]
+        self.assertGreaterEqual(len(orders), 10)
+        for order in orders:
+            pages = [list_records(taro.send(order))]
+            while any("次のページ" in text for text, _ in taro.page.links):
+                pages.append(list_records(taro.follow("次のページ")))
+            self.assertEqual(sorted(map(int, sum(pages, []))), list(range(1, 46)), order)
+            for earlier in reversed(pages[:-1]):
+                self.assertEqual(list_records(taro.follow("前のページ")), earlier, order)
+
+    def test_a_search_counts_its_hits_on_request(self):
+        taro = self.phone("taro")
+        open_library(taro, "顧客")
+        self.assertEqual(len(list_records(taro.submit("検索", Text="青葉 電機"))), 1)
+        taro.submit("検索", Text="関")
+        self.assertIn("22件", taro.follow("件数を数える").text)
+
+    def test_a_refused_form_comes_back_as_it_was_typed(self):
+        taro = self.phone("taro")
+        open_library(taro, "顧客", "朝日商事")
+        form = taro.submit("Begin")
+        name, rank, products, memo = (name_of(form, label) for label in ("顧客名", "ランク", "導入製品", "メモ"))
+        refusal = taro.submit("Save", {name: "北斗精機", rank: Label("休眠"), products + "-1": [], products + "-3": "保守", memo: ""})
+        self.assertEqual(refusal.error, 13952)
+        self.assertIn("項目 顧客名", refusal.text)
+        typed = dict(taro.submit("Again").forms[0].fields)
+        self.assertEqual([typed.get(key) for key in (name, rank, products + "-1", products + "-3", memo)],
+                         ["北斗精機", "休眠", None, "保守", ""])
+        self.assertIn("休眠", taro.submit("Save", {name: "朝日物産"}).text)
+
+    def test_a_form_without_fields_empties_nothing(self):
+        taro = self.phone("taro")
+        ids = find_ids(open_library(taro, "問い合わせ", "ライセンス"))
+        taro.submit("編集する")
+        for page in "edit", "task_step":
+            self.assertEqual(post(taro, f"db/{page}&{ids}", Save="1").error, 10204)
+
+    def test_a_change_that_takes_a_record_out_of_the_list_says_so(self):
+        taro = self.phone("taro")
+        open_library(taro, "受注", "表示を変える", "自分の担当", "刷新")
+        page = taro.submit("Save", {name_of(taro.submit("Begin"), "担当"): "高橋 美咲"})
+        self.assertIn("一覧の条件から外れました", page.text)
+        self.assertEqual(len(list_records(page)), 2)
+
+    def test_a_count_button_counts_each_user_once(self):
+        taro = self.phone("taro")
+        open_library(taro, "顧客", "朝日商事")
+        self.assertIn("2名", taro.submit("Press").text)
+        self.assertIn("2名", taro.send(taro.history[-2].request).text)
+        self.assertIn("1名", taro.submit("Press").text)
+
+
+class StoryTest(BrowserTest):
+    def read_stored(self, ids):
+        """Every value and hidden value of a record, as it is stored."""
+        library, record = re.findall(r"\d+", ids)
+        return self.site.run_job(f"% set Root = DB.Databases[{library}].Inner\n% set Record = Root.Records[{record}]\n"
+                                 "% for Field in Root.Fields\n"
+                                 "{{ Field.Name }}={{ Command.Util.ValueType(Record[Field.OID]) }}:"
+                                 "{{ Record[Field.OID] }}/{{ Record.Hidden1[Field.OID] }}\n% end\n").decode("cp932", "replace")
+
+    def test_a_form_that_is_sent_back_unchanged_changes_nothing(self):
+        typist = sites.Phone(self.site).log_in("taro")
+        customer = find_ids(open_library(typist, "顧客", "朝日商事"))
+        typist.submit("Save", {name_of(typist.submit("Begin"), "メモ"): "\r\n二行目 <b> & \"引用\"\r\n"})
+        records = [customer] + [find_ids(open_library(typist, *place)) for place in (("受注", "刷新"), ("経費", "駐車"))]
+        for model in SMARTPHONE, FEATURE_PHONE:
+            phone = self.take_phone(model, "taro")
+            for ids in records:
+                before = self.read_stored(ids)
+                phone.open("db/record&" + ids)
+                phone.press("編集する")
+                self.assertTrue(phone.fits_screen())
+                phone.press("Save")
+                self.assertShows(phone, "保存しました")
+                self.assertEqual(self.read_stored(ids), before)
+
+    def test_two_users_meet_at_one_lock(self):
+        ids = find_ids(open_library(sites.Phone(self.site).log_in("taro"), "受注", "刷新"))
+        taro, misaki, owner = (self.take_phone(*each) for each in
+                               ((SMARTPHONE, "taro"), (FEATURE_PHONE, "misaki"), (SMARTPHONE, "jiro")))
+        for phone in taro, misaki, owner:
+            phone.open("db/record&" + ids)
+            phone.press("編集する")
+        self.assertShows(misaki, "山田 太郎 さんが編集しています")
+        self.assertRaises(AssertionError, misaki.find, "[name=Force]")
+
+        owner.press("Force")
+        taro.type({taro.name_of("数量"): "3"})
+        taro.press("Save")
+        self.assertShows(taro, "13720")
+        owner.type({owner.name_of("数量"): "2"})
+        owner.press("Save")
+        self.assertShows(owner, "9,000,000円")
+        misaki.press("もう一度試す")
+        self.assertEqual(misaki.run("return document.getElementsByName(arguments[0])[0].value", misaki.name_of("数量")), "2")
+
+    def test_a_task_goes_through_three_statuses_and_two_workers(self):
+        taro, ken = self.take_phone(SMARTPHONE, "taro"), self.take_phone(FEATURE_PHONE, "ken")
+
+        def count(phone):
+            phone.open("db/tasks")
+            return int(re.findall(r"(\d+)件", re.sub(r"期限が.*?件", "", phone.text()))[0])
+
+        def handle(phone, worker=None):
+            phone.open("db/tasks")
+            phone.follow("問い合わせ")
+            phone.follow("ライセンスの追加")
+            phone.press("処理する")
+            if worker:
+                phone.choose(phone.name_of("担当"), worker)
+            phone.press("Save")
+            return count(taro), count(ken)
+
+        self.assertEqual((count(taro), count(ken)), (2, 0))
+        self.assertEqual(handle(taro), (1, 1))  # status and worker are suggested
+        self.assertEqual(handle(ken, "山田 太郎"), (2, 0))
+        self.assertEqual(handle(taro), (1, 0))
+        taro.follow("問い合わせ")
+        self.assertFalse(taro.shows("ライセンスの追加"))
+        taro.follow("完了")
+        taro.follow("ライセンスの追加")
+        self.assertEqual(re.findall(r"(\S+)　担当: (\S+)", taro.text()),
+                         [("完了", "山田"), ("回答待ち", "山田"), ("調査中", "田中"), ("受付", "山田")])
+
+
+if __name__ == "__main__":
+    unittest.main()
