@@ -85,10 +85,6 @@ void RemoveWhole(const HString& path) {
   }
 }
 
-void ForgetLibrary(uint32_t id) {
-  if (const auto library_closed = GetSystemHooks().library_closed) library_closed(id);
-}
-
 void TellQueues(void (*CommitQueue::*step)()) {
   for (const CommitQueue& queue : GetSystemHooks().commit_queues) {
     if (queue.*step) (queue.*step)();
@@ -356,11 +352,7 @@ HQXDataSystem::Library* HQXDataSystem::FindLibrary(uint32_t id) const {
 }
 
 bool HQXDataSystem::CloseDatabaseById(uint32_t id) {
-  if (!std::erase_if(libraries_, [id](const auto& library) { return library->id == id; })) {
-    return false;
-  }
-  ForgetLibrary(id);
-  return true;
+  return std::erase_if(libraries_, [id](const auto& library) { return library->id == id; }) > 0;
 }
 
 HDatabase* HQXDataSystem::FindLibraryStore(uint32_t id) const {
@@ -442,7 +434,7 @@ void HQXDataSystem::CloseWithoutCommit() {
   if (messages) messages->DropWritten();
 
   if (messages) messages->CloseAll();
-  for (const auto& library : std::exchange(libraries_, {})) ForgetLibrary(library->id);
+  libraries_.clear();
   for (const auto& store : stores_) store->store.Close();
   ReleaseReservedStores();
 }
@@ -469,9 +461,7 @@ void HQXDataSystem::SaveAndContinue(std::initializer_list<const char*> names) {
 
 void HQXDataSystem::SaveLibraryAndContinue(uint32_t id) {
   Library* library = FindLibrary(id);
-  if (!library) return;
-  SaveStore(library->store, HString::Formatted("DB/%lu", id));
-  ForgetLibrary(id);
+  if (library) SaveStore(library->store, HString::Formatted("DB/%lu", id));
 }
 
 void HQXDataSystem::CommitAndClose() {

@@ -64,8 +64,6 @@ struct SystemHooks {
   std::vector<Named<bool (*)(uint32_t id, uint32_t second_id)>> may_read_file;
   // In the order in which they run.
   std::vector<UpgradeStep> upgrade_steps;
-  // The objects of a library are dead, and so are roots that were kept of it.
-  void (*library_closed)(uint32_t library) = nullptr;
 };
 
 SystemHooks& GetSystemHooks();
