@@ -45,7 +45,7 @@ HValue GetTimeString(const HArgs& arguments) {
   return HString::Formatted("%d:%02d", moment.time.hour, moment.time.minute);
 }
 
-// In bold it is markup, which pages write as it is: only then are the texts escaped here.
+// The answer is markup, which pages write as it is.
 HValue GetUserString(const HArgs& arguments) {
   HString name = EscapeHtmlText(arguments[0].GetString());
   const HString secondary = EscapeHtmlText(arguments[1].GetString());

@@ -1,5 +1,6 @@
 #include "server/mobile_user_agent.h"
 
+#include "foundation/page_state.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
 #include "platform/environment.h"
@@ -16,10 +17,7 @@ const char* GetSectionName(HMobileUserAgent::Section section) {
 
 }  // namespace
 
-HMobileUserAgent& GetMobileUserAgent() {
-  static HMobileUserAgent user_agent;
-  return user_agent;
-}
+HMobileUserAgent& GetMobileUserAgent() { return GetPageState<HMobileUserAgent>(); }
 
 HValue HMobileUserAgent::GetProperty(const char* name) {
   using Test = bool (HMobileUserAgent::*)(const char*);

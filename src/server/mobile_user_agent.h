@@ -39,5 +39,5 @@ class HMobileUserAgent : public HObject {
   std::optional<HString> matched_[2];
 };
 
-// The one of this process.
+// The one of this page.
 HMobileUserAgent& GetMobileUserAgent();
