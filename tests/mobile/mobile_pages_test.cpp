@@ -65,6 +65,11 @@ TEST(PhoneLayout, WritesDatesNamesAndLinks) {
        "2024/5/2 8:05 8:05 5/2"},
       {"{{ x.GetTimeString(far, 1) }}{{ x.GetTimeString(\"soon\") }}", "2040/5/2 8:05"},
       {"{{ x.DateValue(Today, \"ymdjp\") }}{{ x.DateValue(Nothing, \"ymdjp\") }}", "2024年6月1日"},
+      {"{{ x.TimeSpanValue(93784, \"jp\", 1, 1, 1, 0) }} {{ x.TimeSpanValue(-93784, \"en\", 0, 1, "
+       "1, 1) }}",
+       "1日2時間3分 -26h3m4s"},
+      {"{{ x.DateSpanValue(20304, \"jp\", 1, 1, 0) }}{{ x.DateSpanValue(Nothing, \"jp\", 1, 1) }}",
+       "2年3ヶ月"},
       {"{{ x.GetUserString(\"A\", \"B\") }}{{ x.GetUserString(\"A\", \"\") }}", "A （B）A"},
       {"{{= x.GetUserString(Login.Name, Login.Name) }}", "山&lt;田 （山&lt;田）"},
       {"{{= x.GetUserString(Login.Name, \"\", 1) }}", "<b>山&lt;田</b>"},
