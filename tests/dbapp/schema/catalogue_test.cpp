@@ -1,9 +1,11 @@
+#include "apps/comments/attach_files.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/folders/library_iterator.h"
 #include "dbapp/schema/names.h"
+#include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record_removal.h"
 #include "dbapp/schema/temp_file_key.h"
@@ -172,6 +174,36 @@ TEST_F(Catalogue, FilesAreCopiedAndDeletedWithTheirRecords) {
     EXPECT_EQ(AddRecord(library_, {}), 1u);
   });
   EXPECT_THAT(ListAttachments(), IsEmpty());
+}
+
+TEST_F(Catalogue, TheFilesOfCommentsGoWithTheirRecords) {
+  const std::string folder = "xn5/file/DB/" + std::to_string(library_) + "/Comment";
+  const auto add_commented = [&](const char* code) {
+    const std::string entry = std::to_string(site_.Post("taro", [&] {
+      auto& comments = GetOrCreateRecordComments(Fetch(AddRecord(library_, {{code_, code}})));
+      HObject& comment = *comments.FindPart(comments.AddComment(1, "", 0));
+      return AddAttachFileEntry(comment, "c.txt", 5, 0).GetOID();
+    }));
+    site_.Write(folder + "/" + entry, "bytes");
+    return entry;
+  };
+  add_commented("goes");
+  const std::string kept = add_commented("stays");
+  site_.Post("taro", [&] {
+    uint32_t position = 0;
+    DeleteRecordsStep(library_, {.search_text = "goes"}, position);
+  });
+  EXPECT_THAT(site_.ListFiles(folder), ElementsAre(testing::EndsWith(kept)));
+  site_.Post("taro", [&] { ClearLibraryRecordsById(library_, RunningNumbers::kGoOn); });
+  EXPECT_THAT(ListAttachments(), IsEmpty());
+}
+
+TEST_F(Catalogue, ASearchForBlanksDeletesNothing) {
+  site_.Post("taro", [&] {
+    uint32_t position = 0;
+    DeleteRecordsStep(library_, {.search_text = "  "}, position);
+    EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {})), ElementsAre(1));
+  });
 }
 
 TEST_F(Catalogue, ManySelectedRecordsGoInSteps) {

@@ -19,6 +19,7 @@
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/stored.h"
+#include "dbapp/schema/views/query.h"
 #include "server/arguments.h"
 #include "support/installation.h"
 
@@ -99,11 +100,9 @@ inline Numbers ListPage(HObject* list) {
 }
 
 // A stored query with one condition "EQ".
-inline HTarget& AddQuery(uint32_t library, uint32_t field, const char* text) {
-  using namespace dbapp;
-  auto& query =
-      AddMember<HTarget>(GetOrCreateChild<HContainerList>(GetLibraryRoot(library), "Queries"));
-  auto& condition = AddMember<HTarget>(GetOrCreateChild<HContainerList>(query, "Conditions"));
+inline HDBQuery& AddQuery(uint32_t library, uint32_t field, const char* text) {
+  HDBQuery& query = GetOrCreateLibraryQueries(library).AddNew();
+  HTarget& condition = query.AddCondition(1);
   condition.SetProperty("FID", field);
   condition.SetProperty("Expr", "EQ");
   condition.SetProperty("Text", text);

@@ -104,7 +104,6 @@ TEST_F(CalendarLists, HoldEachRecordOfAQueryOnceAcrossPages) {
           AddRecord(library_, {{day_, HDate(2024, 5, 1 + i % 3)}, {kind, is_wanted ? "a" : "b"}});
       if (is_wanted) wanted.push_back(number);
     }
-    GetOrCreateLibraryQueries(library_);
     return AddQuery(library_, kind, "a").GetOID();
   });
   EXPECT_EQ(List({2024, 5, 1}).front().size(), 1500u);

@@ -1,5 +1,6 @@
 #include "dbapp/schema/reactions/record_comments.h"
 
+#include "apps/comments/attach_files.h"
 #include "apps/notify/notifications/simple_replies.h"
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/errors.h"
@@ -16,9 +17,7 @@ constexpr char kCommentNumbers[] = "CommentNumbers";
 // Its text, or else the name of its first file.
 HString Summarize(HDBRecordComment& comment) {
   const HValue text = comment.GetProperty(HDBRecordComment::kText);
-  HCollection* files = AsCollection(comment.GetObject("AttachFiles"));
-  HObject* file = text.IsEmpty() && files ? files->GetHead() : nullptr;
-  return (file ? file->GetProperty("FileName") : text).GetString();
+  return text.IsEmpty() ? GetFirstAttachFileName(comment) : text.GetString();
 }
 
 }  // namespace

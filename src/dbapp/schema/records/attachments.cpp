@@ -1,5 +1,6 @@
 #include "dbapp/schema/records/attachments.h"
 
+#include "apps/comments/attach_files.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/stored.h"
@@ -33,6 +34,10 @@ HTarget& dbapp::GetUnusedDraftFile(uint32_t id) {
   HTarget& draft = HPersonalLogic::GetDraftFile(id);
   if (draft.GetProperty(kFileItemName).IsEmpty()) throw HServerException(kErrorFileMissing);
   return draft;
+}
+
+AttachFileArea dbapp::GetCommentFileArea(uint32_t library) {
+  return AttachFileArea(HString::Formatted("DB/%lu/%s", library, kCommentFolder));
 }
 
 bool dbapp::IsBatchEntry() { return HCGIArgs::GetInstance().GetValue("BatchEntry").GetLong() != 0; }

@@ -9,6 +9,7 @@
 
 #include "foundation/text/string.h"
 
+class AttachFileArea;
 class HContainerList;
 class HDBRecord;
 class HObject;
@@ -30,6 +31,10 @@ HString GetFileItemPath(HDBRecord& record, uint32_t field, HObject& item);
 // A draft file of the visitor. HServerException 501 for an unknown id, and 10302 when the file has
 // been attached already, as by a form that is sent twice.
 HTarget& GetUnusedDraftFile(uint32_t id);
+// The files of comments lie side by side in this folder of the library's, named by their entries.
+inline constexpr char kCommentFolder[] = "Comment";
+AttachFileArea GetCommentFileArea(uint32_t library);
+
 // Whether the request's argument "BatchEntry" asks to keep its files for further records.
 bool IsBatchEntry();
 

@@ -1,5 +1,6 @@
 #include "dbapp/schema/records/record_removal.h"
 
+#include "apps/comments/attach_files.h"
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/numbering.h"
@@ -13,6 +14,7 @@
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_activities.h"
+#include "dbapp/schema/views/query.h"
 #include "foundation/files/directory.h"
 #include "foundation/text/text_checks.h"
 #include "server/system.h"
@@ -24,12 +26,12 @@ namespace {
 HObject* FindConditions(HTarget& root, const RecordSelection& selection) {
   if (!selection.search_text.IsEmpty()) return nullptr;
   if (selection.draft || selection.query == 0) return selection.draft;
-  return &Require(FindMember<HObject>(root.GetObject("Queries"), selection.query));
+  return &Require(FindMember<HObject>(GetLibraryQueriesOf(root), selection.query));
 }
 
-// The folders of the fields are named by their ids.
-void RemoveFieldDirectories(uint32_t library) {
-  EnumerateDirectory(GetLibraryFileDirectory(library), kVisitAll, [](const HString& path, auto) {
+// The folders of fields and the files of comments are named by their ids.
+void RemoveNumberedEntries(const HString& folder) {
+  EnumerateDirectory(folder, kVisitAll, [](const HString& path, auto) {
     HString name;
     if (GetFileName(path, name) && IsDigits(name)) GetCurrentSystem().RemoveAfterCommit(path);
     return true;
@@ -43,6 +45,9 @@ void dbapp::RemoveRecord(HTarget& root, HDBRecord& record) {
   for (HDBField* field : ListFields(root)) {
     if (field->FindIndex()) field->RemoveFromIndex(record);
     if (field->GetTypeCode() == HDBFieldType::kFile) RemoveRecordFiles(record, field->GetOID());
+  }
+  for (HObject* comment : ListMembers<HObject>(record.GetObject(HDBRecord::kComments))) {
+    RemoveAttachFiles(*comment, GetCommentFileArea(GetLibraryIdOf(root)));
   }
   RemoveFromCompositeIndexes(root, record);
   RemoveActivitiesOfRecord(root, record);
@@ -82,7 +87,8 @@ void ClearLibraryRecords(uint32_t id, HTarget& root, RunningNumbers numbers) {
   DropCreatorIndex(root);
   RemoveAllTaskActivities(root);
   GetOrCreateRecords(root).RemoveAll();
-  RemoveFieldDirectories(id);
+  RemoveNumberedEntries(GetLibraryFileDirectory(id));
+  RemoveNumberedEntries(GetLibraryFileDirectory(id) + "/" + kCommentFolder);
   root.RemoveProperty(kLastNumberKey);
 }
 

@@ -11,8 +11,8 @@ class HTarget;
 
 namespace dbapp {
 
-// Takes the record out of every index and deletes it, with the files of its fields and its
-// activities. It asks for no right.
+// Takes the record out of every index and deletes it, with its activities and the files of its
+// fields and comments. It asks for no right.
 void RemoveRecord(HTarget& root, HDBRecord& record);
 
 // Whether the visitor may delete, and sees, all records. Anybody else goes record by record.

@@ -14,10 +14,6 @@ namespace {
 
 constexpr char kFile[] = "File";
 
-AttachFileArea GetArea(uint32_t library) {
-  return AttachFileArea(HString::Formatted("DB/%lu/Comment", library));
-}
-
 std::vector<uint32_t> ListDraftFiles() {
   HDWordArray ids;
   CollectArgIDs(kFile, HCGIArgs::GetInstance(), ids);
@@ -35,21 +31,21 @@ void AttachUpload(uint32_t library, HObject& comment, HFileItem& upload) {
 }  // namespace
 
 HString CommentAttachmentPath(uint32_t library, uint32_t entry) {
-  return GetArea(library).GetPath(entry);
+  return dbapp::GetCommentFileArea(library).GetPath(entry);
 }
 
 void AttachCommentFiles(uint32_t library, HObject& comment) {
   if (const std::vector<uint32_t> drafts = ListDraftFiles(); !drafts.empty()) {
     for (const uint32_t id : drafts) dbapp::GetUnusedDraftFile(id);
     const DraftUse use = dbapp::IsBatchEntry() ? DraftUse::kCopy : DraftUse::kMoveAndForget;
-    AttachDraftFilesTo(comment, drafts, GetArea(library), use);
+    AttachDraftFilesTo(comment, drafts, dbapp::GetCommentFileArea(library), use);
   } else if (HFileItem* upload = HMultiPart::GetInstance().Find(kFile)) {
     AttachUpload(library, comment, *upload);
   }
 }
 
 void RemoveCommentFiles(uint32_t library, HObject& comment) {
-  RemoveAttachFiles(comment, GetArea(library));
+  RemoveAttachFiles(comment, dbapp::GetCommentFileArea(library));
 }
 
 bool dbapp::HasRequestCommentFiles() {

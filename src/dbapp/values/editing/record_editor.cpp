@@ -10,12 +10,10 @@
 #include "dbapp/schema/indexes/sort_definitions.h"
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/records/record_removal.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/values/comments/comment_editor.h"
-#include "dbapp/values/comments/comment_files.h"
 
 using namespace dbapp;
 
@@ -72,9 +70,6 @@ void HDBRecordEditor::DeleteRecord(uint32_t number) {
       .creation_time = record.GetProperty(HDBRecord::kCreationTime),
       .worker = FindTaskWorkerId(root, record)};
 
-  for (HObject* comment : ListMembers<HObject>(GetRecordComments(record))) {
-    RemoveCommentFiles(library_, *comment);
-  }
   RemoveRecord(root, record);
   SetDBTimeStamp(root);
   NotifyDeleted(deletion);
