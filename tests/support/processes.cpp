@@ -46,9 +46,21 @@ int WatchCommits(sqlite3* connection, char**, const void*) {
   return SQLITE_OK;
 }
 
+int WatchWrites(sqlite3* connection, char**, const void*) {
+  const auto on_write = [](void* written, int, const char*, const char*, sqlite3_int64) {
+    if (visits_left == 1) sqlite3_db_cacheflush(static_cast<sqlite3*>(written));
+    VisitKillPoint();
+  };
+  sqlite3_update_hook(connection, on_write, connection);
+  return SQLITE_OK;
+}
+
 void SetKillPoint(KillPoint point) {
   SystemHooks& hooks = GetSystemHooks();
   switch (point) {
+    case KillPoint::kWhileWriting:
+      sqlite3_auto_extension(reinterpret_cast<void (*)()>(WatchWrites));
+      return;
     case KillPoint::kBeforeCommit:
       sqlite3_auto_extension(reinterpret_cast<void (*)()>(WatchCommits));
       return;

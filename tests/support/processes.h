@@ -9,8 +9,9 @@
 // thrown or has crashed.
 bool RunInParallel(int count, const std::function<void(int index)>& work);
 
-// Where a request can be cut off while it commits.
+// Where a request can be cut off while it writes and commits.
 enum class KillPoint {
+  kWhileWriting,     // a row is written, and what is not committed yet has reached the files
   kBeforeCommit,     // SQLite is about to commit a change
   kBeforeFileSteps,  // the stores have committed; no alert is written and no file is moved yet
   kAfterFileSteps,

@@ -233,6 +233,33 @@ TEST_F(Indexes, AChangeThatFailsOrIsKilledAfterSomeBatchesLeavesTheLibraryAsItWa
   site_.Get("taro", [&] { EXPECT_EQ(GetValue(library_, 2101, code_), HValue(7.0)); });
 }
 
+TEST_F(Indexes, AProcessKilledBetweenTheBatchesOfARebuildLeavesTheLibraryAsItWas) {
+  site_.Post("taro", [&] {
+    for (int i = 0; i < 60; ++i) AddRecord(library_, {{code_, HString::Formatted("%ld", i)}});
+  });
+  const std::function<void()> rebuilds[] = {
+      [&] { SetLibraryAccessEntry(library_, "Creator", HDBRights::kRead); },
+      [&] { CreateSortDefinition(library_, Form("Name=S&Count=1&FID1=%lu", code_)); },
+      [&] { ChangeField(library_, code_, Form("Type=Number&Name=Code&Sort=1")); },
+      [&] { RebuildCreateTimeIndex(library_); },
+  };
+  for (const auto& rebuild : rebuilds) {
+    SCOPED_TRACE(&rebuild - rebuilds);
+    const std::string stored = ReadStore();
+    int half_written = 0;
+    for (int nth = 1;
+         RunAndKill(KillPoint::kWhileWriting, nth, [&] { site_.Post("taro", rebuild); });
+         nth += 1 + nth / 3) {
+      half_written += ReadStore() != stored;
+      // The next request puts the file right, though it only reads.
+      site_.Get("taro", [&] { EXPECT_EQ(PageThrough(library_, {.order = {code_}}).size(), 60u); });
+      ASSERT_TRUE(ReadStore() == stored) << "killed at row " << nth;
+    }
+    EXPECT_GT(half_written, 3);
+    EXPECT_FALSE(ReadStore() == stored);
+  }
+}
+
 TEST_F(Indexes, ADuplicateNamesItsFieldAndEmptyValuesAreNone) {
   site_.Post("taro", [&] {
     const auto check = [&](const char* code) {
@@ -266,6 +293,41 @@ TEST_F(Indexes, AnIndexSearchIsPagedAndLeavesWhatItCannotAnswerToTheWalk) {
     EXPECT_FALSE(uses_index(AddQuery(library_, price, "abc")));
     AsCollection(query.GetObject("Conditions"))->GetHead()->SetProperty("Login", 1);
     EXPECT_FALSE(uses_index(query));
+  });
+}
+
+TEST_F(Indexes, AQueryFindsTheSameRecordsWithAnIndexAsWithout) {
+  const struct {
+    const char* settings;
+    HValue value;
+    const char* text;
+  } kCases[] = {
+      {"String", "12", "12"},
+      {"Number&Decimal=2", 1.5, "1.50"},
+      {"Date", HDate(2024, 5, 1), "2024/5/1"},
+      {"Time&Second=1", HTime(9, 0, 30), "9:00:30"},
+      {"Time&Second=1", HTime(9, 0, 30), "9:00"},
+      {"DateTime&Second=1", HDateTime(2024, 5, 1, 9, 0), "2024/5/1 9:00:00"},
+      {"DateTime&Second=1", HDateTime(2024, 5, 1, 9, 0), "2024/5/1"},
+      {"CountButton", 3, "3"},
+      {"URL", "http://a.example/", "http://a.example/"},
+      {"URL&Alias=1", "http://a.example/", "Home"},
+      {"CheckBoxList&Options=a\nb", "a", "a"},
+      {"CheckBoxList&Options=a\nb", "a,b", "b,a"},
+  };
+  site_.Post("taro", [&] {
+    for (const auto& [settings, value, text] : kCases) {
+      const uint32_t field = CreateField(library_, Form("Name=F&Type=%s", settings));
+      const uint32_t number = AddRecord(library_, {{field, value}});
+      SetHiddenFieldValue(GetRecord(GetLibraryRoot(library_), number), field, "Home");
+      const auto find = [&] {
+        return ListPage(BuildRecordRowSet(library_, {.query = &AddQuery(library_, field, text)}));
+      };
+      EXPECT_THAT(find(), ElementsAre(number)) << settings << " " << text;
+      BuildSortIndex(library_, field);
+      EXPECT_THAT(find(), ElementsAre(number)) << settings << " " << text << " by the index";
+      DeleteField(library_, field);
+    }
   });
 }
 

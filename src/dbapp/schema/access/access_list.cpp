@@ -12,7 +12,6 @@ using namespace dbapp;
 
 namespace {
 
-constexpr char kAccess[] = "Access";
 constexpr char kCreateAccess[] = "AccessCreate";
 constexpr char kAdvancedAccess[] = "AdvancedAccess";
 constexpr char kAllAccess[] = "AllAccess";
@@ -213,9 +212,11 @@ HDBAccess& GetOrCreateAccessChild(HObject& owner, const char* name) {
   return GetOrCreateChild<HDBAccess>(owner, name);
 }
 
-HDBAccess* GetDBAccess(HObject& owner) { return GetAccessChild(owner, kAccess); }
+HDBAccess* GetDBAccess(HObject& owner) { return GetAccessChild(owner, HDBAccess::kKey); }
 
-HDBAccess& GetOrCreateDBAccess(HObject& owner) { return GetOrCreateAccessChild(owner, kAccess); }
+HDBAccess& GetOrCreateDBAccess(HObject& owner) {
+  return GetOrCreateAccessChild(owner, HDBAccess::kKey);
+}
 
 HDBAccess& GetOrCreateFieldAccess(HTarget& root, uint32_t field) {
   return GetOrCreateDBAccess(GetField(root, field));

@@ -116,6 +116,7 @@ class HDBBaseAccess : public HRecord {
 class HDBAccess : public HDBBaseAccess {
  public:
   static constexpr char kClassName[] = "DBAccess";
+  static constexpr char kKey[] = "Access";  // what its owner calls it
 
   using HDBBaseAccess::HDBBaseAccess;
   const char* GetClassName() const override { return kClassName; }

@@ -13,7 +13,6 @@ using namespace dbapp;
 
 namespace {
 
-constexpr char kAccess[] = "Access";
 constexpr const char* kCommonSubjects[] = {HDBBaseAccess::kAll, HDBBaseAccess::kUser,
                                            HDBBaseAccess::kGuest};
 
@@ -123,14 +122,14 @@ void ResetAllLibraryAccess(HTarget& root) {
       {"Fields", HDBRights::kReadWrite}, {"Queries", HDBRights::kFull}, {"Views", HDBRights::kFull},
       {"FormViews", HDBRights::kFull},   {"Feeds", HDBRights::kFull},
   };
-  ResetAccessChild(root, kAccess, HDBRights::kFull);
+  ResetAccessChild(root, HDBAccess::kKey, HDBRights::kFull);
   DropCreatorIndex(root);
   HDBAdvancedAccess& advanced = GetOrCreateAdvancedAccess(root);
   advanced.ResetTo(HDBRights::kAllAdvanced);
   SetDBTimeStamp(advanced);
   for (const auto& [list, rights] : kParts) {
     for (HObject* part : ListMembers<HObject>(root.GetObject(list))) {
-      ResetAccessChild(*part, kAccess, rights);
+      ResetAccessChild(*part, HDBAccess::kKey, rights);
     }
   }
   if (HDBAllAccess* lists = GetAllAccess(root)) {
@@ -139,6 +138,6 @@ void ResetAllLibraryAccess(HTarget& root) {
     }
   }
   if (HObject* comments = root.GetObject("RecordCommentConfig")) {
-    ResetAccessChild(*comments, kAccess, HDBRights::kFull);
+    ResetAccessChild(*comments, HDBAccess::kKey, HDBRights::kFull);
   }
 }

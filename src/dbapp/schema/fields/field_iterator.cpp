@@ -42,7 +42,7 @@ HDBViewFieldIterator& NewViewFieldIterator(HTarget& root, uint32_t form_view, Fi
 
   HDBFormView& view = GetLibraryFormView(root, form_view);
   HObject* dividers = view.GetObject("Dividers");
-  std::vector<uint32_t> ids = ListIds(view.GetObject("FIDs"));
+  std::vector<uint32_t> ids = ListIds(view.GetObject(kFieldIdsKey));
   std::erase_if(ids, [&](uint32_t id) {
     HDBField* field = FindLibraryField(root, id);
     return field ? !IsChosen(*field, choice) : !FindMember<HObject>(dividers, id);

@@ -97,6 +97,6 @@ void SetFolderAccess(HDBFolder& folder, const HProperties& values) {
 }
 
 void RemoveFolderAccess(HDBFolder& folder) {
-  folder.RemoveObject("Access");
+  folder.RemoveObject(HDBAccess::kKey);
   for (HDBFolder* child : folder.ListSubfolders()) RemoveFolderAccess(*child);
 }

@@ -27,8 +27,7 @@ class FieldValueMap {
   // Moves the record wherever the change has moved it in the order of a sort definition.
   void ApplyToCompositeIndexes(HTarget& root, HDBRecord& record) const;
 
-  // The fields that were told, with their old values.
-  const std::map<uint32_t, HValue>& GetOldValues() const { return values_; }
+  // For a field that was not told, the value that the record has now.
   HValue GetOldValue(HDBRecord& record, uint32_t field) const;
   HValue GetOldProperty(std::string_view name) const;
 

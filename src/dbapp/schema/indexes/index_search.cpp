@@ -12,11 +12,15 @@
 #include "dbapp/schema/text/keywords.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
+#include "dbapp/schema/views/query.h"
 
 using namespace dbapp;
 using enum HDBFieldType;
 
 namespace {
+
+// The fields whose stored value is the text that a search names.
+constexpr FieldTypes kTexts = {kString, kText, kRadio, kSelect, kUser, kImage};
 
 // The records of some entries, each out of memory again when the next one is asked for.
 class EntryRecords : public HIterator {
@@ -40,8 +44,8 @@ class EntryRecords : public HIterator {
   HPersist* loaded_ = nullptr;
 };
 
-std::vector<HObject*> ListConditions(HObject& query, const char* group) {
-  return ListMembers<HObject>(query.GetObject(group));
+std::vector<HObject*> ListConditions(HObject& query, int32_t group) {
+  return ListMembers<HObject>(query.GetObject(HDBQuery::GetConditionsKey(group)));
 }
 
 HDBFieldType GetKeyType(HTarget& root, HDBField& field) {
@@ -67,34 +71,35 @@ bool NamesOneValue(HTarget& root, HDBField& field, const HString& text) {
              HasFlag(field, "Second");
     case kTimeSpan:
       return DBParseTimeSpanText(text) && TimeSpanUnits::Of(field).second;
-    case kCurTimeCalc:
-      return false;
+    case kURL:  // a walk also looks at the text of the link
+      return !text.IsEmpty() && field.GetProperty("Alias").IsEmpty();
+    case kCheckBoxList:  // and takes the choices in any order
+      return !text.IsEmpty() && text.FindChar(',') < 0;
     default:
-      return !text.IsEmpty();
+      return !text.IsEmpty() && kTexts.Has(field.GetTypeCode());
   }
 }
 
 }  // namespace
 
 bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch numbering) {
-  const std::vector<HObject*> conditions = ListConditions(query, "Conditions");
-  if (conditions.size() != 1 || HasFlag(query, "Fuzzy1") ||
-      !ListConditions(query, "Conditions2").empty() ||
-      !ListConditions(query, "Conditions3").empty()) {
+  const std::vector<HObject*> conditions = ListConditions(query, 1);
+  if (conditions.size() != 1 || HasFlag(query, HDBQuery::GetFuzzyKey(1)) ||
+      !ListConditions(query, 2).empty() || !ListConditions(query, 3).empty()) {
     return false;
   }
   HObject& condition = *conditions.front();
-  if (GetSearchOperatorCode(condition.GetProperty("Expr").GetString()) !=
+  if (GetSearchOperatorCode(condition.GetProperty(HDBQuery::kOperator).GetString()) !=
           HDBSearchOperator::kEquals ||
-      HasFlag(condition, "Login")) {
+      !condition.GetProperty(HDBQuery::kLogin).IsEmpty()) {
     return false;
   }
   HTarget& root = GetLibraryRoot(library, LibraryMode::kAsOpen);
-  HDBField* field = FindLibraryField(root, condition.GetProperty("FID").GetDWord());
+  HDBField* field = FindLibraryField(root, condition.GetProperty(HDBQuery::kField).GetDWord());
   if (!field || IsLimitedToQueries(root)) return false;
   if (field->GetTypeCode() == kNumbering) return numbering == NumberingSearch::kUseIndex;
   return DBGetSortIndex(*field) &&
-         NamesOneValue(root, *field, condition.GetProperty("Text").GetString());
+         NamesOneValue(root, *field, condition.GetProperty(HDBQuery::kText).GetString());
 }
 
 HDBIndexMap* GetSearchIndex(HTarget& root, HDBField& field, int32_t rights) {
@@ -156,8 +161,8 @@ HDBSearchResultCollection& IndexSearchByField(HTarget& root, uint32_t field, con
 
 HDBSearchResultCollection& IndexSearchByConditions(HTarget& root, HObject& query,
                                                    const RecordOrder& order, int32_t rights) {
-  const std::vector<HObject*> conditions = ListConditions(query, "Conditions");
+  const std::vector<HObject*> conditions = ListConditions(query, 1);
   HObject& condition = Require(conditions.empty() ? nullptr : conditions.front());
-  return IndexSearchByField(root, condition.GetProperty("FID").GetDWord(),
-                            condition.GetProperty("Text"), order, rights);
+  return IndexSearchByField(root, condition.GetProperty(HDBQuery::kField).GetDWord(),
+                            condition.GetProperty(HDBQuery::kText), order, rights);
 }

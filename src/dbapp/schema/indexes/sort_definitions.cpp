@@ -22,35 +22,33 @@ namespace {
 
 constexpr char kSorts[] = "Sorts";
 constexpr char kCompositeIndexes[] = "CompositeIndexes";
-constexpr char kEntries[] = "FIDs";
 constexpr char kSwitches[] = "Revs";
-constexpr char kIndex[] = "Index";
 
 HTarget& GetDefinition(HTarget& root, uint32_t definition) {
   return Require(FindSortDefinition(root, definition));
 }
 
 HDBCompositeIndexMap& GetIndex(HTarget& definition) {
-  if (HObject* child = definition.GetObject(kIndex)) {
+  if (HObject* child = definition.GetObject(kSortIndexKey)) {
     auto* index = dynamic_cast<HDBCompositeIndexMap*>(child);
     if (!index) throw HServerException(kErrorInternal);
     return *index;
   }
-  auto& index = GetOrCreateChild<HDBCompositeIndexMap>(definition, kIndex);
+  auto& index = GetOrCreateChild<HDBCompositeIndexMap>(definition, kSortIndexKey);
   BindToDefinition(index, definition);
   return index;
 }
 
 std::vector<uint32_t> ListSortFields(HTarget& definition) {
   std::vector<uint32_t> fields;
-  for (const HValue& entry : ListValues(definition.GetObject(kEntries))) {
+  for (const HValue& entry : ListValues(definition.GetObject(kSortEntriesKey))) {
     if (entry.GetType() != HValue::kString) fields.push_back(entry.GetDWord());
   }
   return fields;
 }
 
 void ReadEntries(HTarget& definition, const HProperties& arguments) {
-  auto& entries = GetOrCreateChild<HValues>(definition, kEntries);
+  auto& entries = GetOrCreateChild<HValues>(definition, kSortEntriesKey);
   auto& switches = GetOrCreateChild<HValues>(definition, kSwitches);
   entries.RemoveAll();
   switches.RemoveAll();
@@ -186,13 +184,13 @@ std::vector<HTarget*> dbapp::ListSortDefinitions(HTarget& root) {
 }
 
 void dbapp::BindToDefinition(HDBCompositeIndexMap& index, HTarget& definition) {
-  index.SetSortFieldList(GetOrCreateChild<HValues>(definition, kEntries));
+  index.SetSortFieldList(GetOrCreateChild<HValues>(definition, kSortEntriesKey));
   index.SetSortReverseList(GetOrCreateChild<HValues>(definition, kSwitches));
 }
 
 void dbapp::BuildSortKey(HDBCompositeIndexItemWrap& key, HTarget& definition, HDBRecord& record,
                          const FieldValueMap* before) {
-  HValues& entries = Require(FindChild<HValues>(definition, kEntries));
+  HValues& entries = Require(FindChild<HValues>(definition, kSortEntriesKey));
   if (!before) return key.BuildFromRecord(record, entries);
   key.values.clear();
   for (const HValue& entry : ListValues(&entries)) {

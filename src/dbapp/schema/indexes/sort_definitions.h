@@ -43,6 +43,10 @@ void RebuildCompositeIndexesForFields(uint32_t library, std::span<const uint32_t
 
 namespace dbapp {
 
+// Children of a definition.
+inline constexpr char kSortEntriesKey[] = "FIDs";
+inline constexpr char kSortIndexKey[] = "Index";
+
 HTarget* FindSortDefinition(HTarget& root, uint32_t definition);
 std::vector<HTarget*> ListSortDefinitions(HTarget& root);
 

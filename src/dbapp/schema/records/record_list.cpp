@@ -41,7 +41,7 @@ HObject* FindWholeIndex(HTarget& root, const RecordOrder& order) {
   if (order.IsByChangeTime()) return root.GetObject(kChangeTimeIndexKey);
   if (order.IsByCreationTime()) return root.GetObject(kCreationTimeIndexKey);
   if (HTarget* definition = FindSortDefinition(root, order.GetId())) {
-    return definition->GetObject("Index");
+    return definition->GetObject(kSortIndexKey);
   }
   HDBField* field = FindLibraryField(root, order.GetId());
   return field ? field->FindIndex() : nullptr;
@@ -74,7 +74,7 @@ void SetHeadRecord(HObject& list, HTarget& root, const RecordOrder& order,
   if (!record) return;
   if (auto* composite = dynamic_cast<HDBCompositeIndexRowSet*>(&list)) {
     HTarget& definition = Require(FindSortDefinition(root, order.GetId()));
-    composite->SetHead(*record, Require(AsVector(definition.GetObject("FIDs"))));
+    composite->SetHead(*record, Require(AsVector(definition.GetObject(kSortEntriesKey))));
   } else {
     list.SetProperty("Head", order.GetSortValue(*record));
   }
