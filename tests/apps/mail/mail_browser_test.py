@@ -1,5 +1,6 @@
 """Mail among the sample company's people, through its own mail servers."""
 
+import datetime
 import email.message
 import email.utils
 import os
@@ -21,13 +22,15 @@ class MailTest(BrowserTest):
         super().setUp()
         wait_for(pop3_port)
 
-    def deliver(self, subject):
+    def deliver(self, subject, calendar=None):
         mail = email.message.EmailMessage()
         mail["From"], mail["To"], mail["Subject"] = "田中 健 <ken@aoba.example>", "taro@aoba.example", subject
         mail["Date"] = email.utils.formatdate()
         mail.set_content("案内をご確認ください。")
         mail.add_alternative(PAGE.decode(), subtype="html")
         mail.add_attachment(PAGE, "text", "html", filename="案内.html")
+        if calendar:
+            mail.add_attachment(calendar.encode(), "text", "calendar", filename="invitation.ics", params={"charset": "UTF-8"})
         with smtplib.SMTP("127.0.0.1", self.smtp_port) as server:
             server.send_message(mail)
 
@@ -116,6 +119,24 @@ class MailTest(BrowserTest):
             with self.subTest(title):
                 fields = self.forward_event(title)
                 self.assertEqual({name: fields.get(name) for name in values}, values)
+
+    def test_an_invitation_is_entered_as_it_was_meant(self):
+        year = datetime.date.today().year + 1
+        invitations = {
+            "開始だけ": (f"DTSTART:{year}0310T100000", f"{year}/3/10（.） 10:00～ "),
+            "半端な時刻": (f"DTSTART:{year}0310T010700Z\r\nDTEND:{year}0310T025300Z", "10:07～11:53"),
+            "夜中まで": (f"DTSTART:{year}0310T220000\r\nDTEND:{year}0310T240000", "22:00～24:00"),
+            "泊まり": (f"DTSTART:{year}0310T220000\r\nDTEND:{year}0311T060000", "3/10（.）22:00 ～ 3/11（.）6:00"),
+        }
+        for title, (times, shown) in invitations.items():
+            with self.subTest(title):
+                self.deliver(title, f"BEGIN:VCALENDAR\r\nBEGIN:VEVENT\r\nSUMMARY:{title}\r\n{times}\r\n"
+                                    "DESCRIPTION;ENCODING=QUOTED-PRINTABLE:one=0D=0Atwo\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n")
+                taro = self.receive("taro", title)
+                taro.follow("スケジュールに登録する")
+                taro.submit("Next")
+                taro.submit("Next")
+                self.assertRegex(taro.submit("Save").text, f"(?s){title}.*{shown}.*one\\s+two")
 
 
 if __name__ == "__main__":

@@ -115,6 +115,43 @@ class PagesTest(unittest.TestCase):
         self.assertIn(re.search(r"\d+/\d+/\d+", buttons[1][1])[0], fixed)
         self.assertNotIn("【仮】", fixed)
 
+    def test_an_event_becomes_a_to_do_that_leads_back_to_it(self):
+        taro = self.phone("taro")
+        self.enter(taro, f"schedule/dates&Date={day(3)}", "棚卸し&点検")
+        taro.follow("ToDoを作る")
+        taro.submit("Save")
+        fields = dict(taro.follow("棚卸し&点検").forms[0].fields)
+        self.assertEqual("da.{}.{}.{}".format(*(fields["LimitDate." + part] for part in ("Year", "Month", "Day"))), day(3))
+        to_do = taro.page.request
+        self.assertRegex(taro.follow("もとの予定を開く").text, "(?s)棚卸し&点検.*6:00～7:00")
+        taro.follow("削除")
+        taro.submit("Delete")
+        taro.send(to_do)
+        self.assertIn("削除されたか", taro.follow("もとの予定を開く").text)
+
+    def test_a_report_takes_one_day_of_a_series_and_outlives_it(self):
+        taro = self.phone("taro")
+        series = self.enter(taro, f"schedule/repeat&Date={day(-3)}", "巡回", {"Type": "day", "SetTime.Hour": 6})
+        series_id = series.request.arguments()["EID"]
+        taro.open(f"schedule/event&EID={series_id}&Date={day(-2)}")
+        taro.follow("報告書を書く")
+        text_field = re.search(rb'<textarea name="(\d+)"', taro.submit("Begin").body)[1].decode()
+        taro.submit("Next", {text_field: "異常なし"}, Subject="見回りの記録")
+        report = taro.submit("Save").request
+        reported = taro.follow("この報告書の予定").request
+        self.assertEqual(reported.arguments()["Date"], day(-2))
+        self.assertNotEqual(reported.arguments()["EID"], series_id)
+        self.assertIn("すでに書かれています", taro.follow("報告書を書く").text)
+        self.assertEqual(taro.open(f"schedule/day&Date={day(-2)}").text.count("巡回"), 1)
+        self.assertIn("巡回", taro.open("reports/pending").text)
+
+        taro.send(reported)
+        taro.follow("削除")
+        taro.submit("Delete")
+        page = taro.send(report)
+        self.assertIn("見回りの記録", page.text)
+        self.assertNotIn("この報告書の予定", page.text)
+
     def test_a_mails_values_fill_the_forms(self):
         taro = self.phone("taro")
         taro.open(f"schedule/dates&RP=1&RType=week&WType=lastweek&wday=5&SetDate={day(1)}&SetTime=tm.18.30.0"
