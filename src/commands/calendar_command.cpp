@@ -243,6 +243,8 @@ HValue SetEventReadTime(const HArgs& arguments) {
 
 HValue GetCurrentEvent(const HArgs& arguments) {
   if (arguments.GetCount() < 6) return HValue();
+  // The answer's "Time" also tells until when.
+  CalendarLogic::GetSharedCalendarMap().GetDayCollection().SetProperty("EndTime", 1);
   return Wrap(CalendarLogic::GetCurrentEvent(arguments[0].GetDWord(),
                                              {arguments[1].GetDate(), arguments[2].GetTime()},
                                              {.hides_private = arguments[3].GetLong() != 0,

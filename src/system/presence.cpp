@@ -6,11 +6,6 @@ namespace {
 constexpr const char* kWhere = "Where";
 constexpr const char* kTimeCard = "TimeCard";
 
-HDate GetWorkingDay(HDateTime moment, int32_t day_change_hour) {
-  if (moment.time.hour < day_change_hour) moment.date.PrevDay();
-  return moment.date;
-}
-
 bool ParseMarker(const HString& name, PresenceStatus& status) {
   constexpr int32_t kDigits = 14;
   if (!HStatusFileManager::ParseTimeStampText(name, status.moment)) return false;
@@ -31,6 +26,11 @@ PresenceStatus FindLatest(HStatusFileManager& markers, const Filter& filter) {
 }
 
 }  // namespace
+
+HDate GetTimeCardDate(HDateTime moment, int32_t day_change_hour) {
+  if (moment.time.hour < day_change_hour) moment.date.PrevDay();
+  return moment.date;
+}
 
 HWhereStatusFileManager& HWhereStatusFileManager::GetInstance() {
   return GetPageState<HWhereStatusFileManager>();
@@ -53,9 +53,9 @@ HTimeCardStatusFileManager& HTimeCardStatusFileManager::GetInstance() {
 PresenceStatus HTimeCardStatusFileManager::GetStatus(uint32_t user_id, const HDateTime& now,
                                                      int32_t day_change_hour) {
   LoadDirectoryOf({kTimeCard, user_id});
-  const HDate today = GetWorkingDay(now, day_change_hour);
+  const HDate today = GetTimeCardDate(now, day_change_hour);
   PresenceStatus status = FindLatest(*this, [&](const HDateTime& moment) {
-    return GetWorkingDay(moment, day_change_hour) == today;
+    return GetTimeCardDate(moment, day_change_hour) == today;
   });
   if (status.word.IsEmpty()) status.word = "Pre";
   return status;

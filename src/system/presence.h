@@ -13,6 +13,9 @@ struct PresenceStatus {
   HDateTime moment;
 };
 
+// The working day that a moment belongs to: before that hour it is still the day before.
+HDate GetTimeCardDate(HDateTime moment, int32_t day_change_hour);
+
 // Markers in the folder "Where", one folder for each user.
 class HWhereStatusFileManager : public HStatusFileManager {
  public:

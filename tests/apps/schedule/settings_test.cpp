@@ -185,6 +185,41 @@ TEST_F(Settings, TheCurrentEventIsTheFirstThatFits) {
   EXPECT_EQ(current("taro", {11, 0}, {false, true, true}), "secret day");
   EXPECT_EQ(current("ken", {12, 0}, {}), "secret");
   EXPECT_EQ(current("ken", {12, 0}, {true, true, true}), "banner");
+  site.Get("ken", [&] {
+    const HValue event =
+        CallCommand("Calendar", "GetCurrentEvent", {taro, May(2), HTime(9, 30), 1, 0, 0});
+    EXPECT_EQ(event.GetObject()->GetProperty("Time"), "9:00-10:00");
+  });
+}
+
+TEST_F(Settings, ANewPlaceClearsTheDetailAndKeepsTheContact) {
+  const auto whereabouts = [&] {
+    return site.Get("ken", [&] {
+      HObject* where = FindUserObject(taro)->GetObject("Where");
+      return Texts{Text(where->GetProperty("Place")), Text(where->GetProperty("Detail")),
+                   Text(FindUserObject(taro)->GetProperty("Contact"))};
+    });
+  };
+  Call("taro", "SetContactMemo", "UID=" + Text(taro) + "&Place=out&Detail=until+3&Memo=mobile");
+  EXPECT_THAT(whereabouts(), ElementsAre("out", "until 3", "mobile"));
+  site.Post("taro", [&] { SetUserPlace(taro, "desk"); });
+  EXPECT_THAT(whereabouts(), ElementsAre("desk", "", "mobile"));
+}
+
+TEST_F(Settings, EntriesOfLostEventsArePurged) {
+  site.Post("taro", [&] {
+    const uint32_t kept = Add("kept", At(May(2)), {{taro}});
+    const Ids lost = {Add("lost", At(May(2)), {{taro}}), Add("lost", At(May(2)), {{taro}}),
+                      Add("lost", Every({Rule::kDaily}, May(1)), {{taro}})};
+    for (const uint32_t id : lost) FindStoredEvent(id)->Remove();
+    PurgeDateEntries(May(2), kept);
+    PurgeDateEntries(May(2), lost[0]);
+    EXPECT_EQ(GetSharedCalendarMap().GetCount(), 3);
+    EXPECT_FALSE(PurgeDateEntries(HDate()));
+    EXPECT_TRUE(PurgeDateEntries(May(2)));
+    ASSERT_EQ(GetSharedCalendarMap().GetCount(), 1);
+    EXPECT_THAT(TitlesOn(May(2)), ElementsAre("kept"));
+  });
 }
 
 TEST_F(Settings, PresenceComesFromMarkersAndTheTimeCard) {

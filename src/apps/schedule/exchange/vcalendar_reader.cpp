@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <string>
+#include <vector>
 
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/stored_data.h"
@@ -16,6 +17,18 @@
 using namespace schedule;
 
 namespace {
+
+// One line of a vCalendar text: NAME;PARAMETER=VALUE;...:VALUE, with the value decoded.
+struct HVCalendarProperty {
+  struct Parameter {
+    HString name;
+    HString value;
+  };
+
+  HString name;
+  std::vector<Parameter> parameters;
+  HString value;
+};
 
 using Form = HVCalendar::Form;
 using Property = HVCalendarProperty;
@@ -169,15 +182,13 @@ bool HVCalendar::Parse() {
   const bool is_quoted_part =
       !Has(encoding, kSevenBit) && !Has(encoding, kBase64) && Has(encoding, kQuotedPrintable);
 
-  properties_.clear();
   values_.emplace();
   Text rest = FindCalendar(body);
   while (const std::optional<Text> first = TakeContentLine(rest)) {
     const bool is_quoted = Has(*first, kQuotedPrintable) ||
                            (is_quoted_part && !Has(*first, kSevenBit) && !Has(*first, kBase64));
     const std::string line = is_quoted ? JoinSoftBreaks(*first, rest) : std::string(*first);
-    if (line.find(':') == line.npos) continue;
-    ReadProperty(properties_.emplace_back(ParseProperty(line)), *values_);
+    if (line.find(':') != line.npos) ReadProperty(ParseProperty(line), *values_);
   }
   return true;
 }

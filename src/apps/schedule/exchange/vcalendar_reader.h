@@ -3,24 +3,11 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
-#include <vector>
 
 #include "apps/schedule/exchange/vcalendar_event.h"
 #include "mailnet/mime_entity.h"
 
 class HObject;
-
-// One line of a vCalendar text: NAME;PARAMETER=VALUE;...:VALUE, with the value decoded.
-struct HVCalendarProperty {
-  struct Parameter {
-    HString name;
-    HString value;
-  };
-
-  HString name;
-  std::vector<Parameter> parameters;
-  HString value;
-};
 
 // Reads the calendar part of a mail: Open or Load, then Parse, then GetValues. A text with several
 // events reads as one that has the last value of each kind. What cannot be read stays unset.
@@ -36,7 +23,6 @@ class HVCalendar {
   bool Parse();
   // Nothing until that has succeeded.
   const std::optional<HVCalendarEvent>& GetValues() const { return values_; }
-  const std::vector<HVCalendarProperty>& GetProperties() const { return properties_; }
 
   // "20240501T090000", in the years from 1970 to 2038 and without seconds. With "Z" behind it that
   // is universal time; with zeros for the date it is a time alone.
@@ -45,7 +31,6 @@ class HVCalendar {
 
  private:
   std::optional<CMIMEEntity> part_;
-  std::vector<HVCalendarProperty> properties_;
   std::optional<HVCalendarEvent> values_;
 };
 

@@ -21,12 +21,6 @@ void StorePlace(uint32_t user_id, const HString& place, const HString& detail) {
   where.SetProperty("MTime", GetNow());
 }
 
-HDate GetWorkingDay() {
-  HGeneralSystem& system = GetCurrentGeneralSystem();
-  const HDateTime now = system.GetRequestDateTime();
-  return now.time.hour < system.GetDayChangeHour() ? DayBefore(now.date) : now.date;
-}
-
 bool IsGoingOn(const HCalendarItem& entry, const HDateTime& moment) {
   const HDateTime start = entry.GetStartOn(moment.date);
   HDateTime end = entry.GetEndOn(moment.date);
@@ -69,7 +63,9 @@ void ClearPresenceStatus(uint32_t user_id) {
 HString GetStoredTimeCardStatus(HObject& personal_root) {
   HObject* calendar = personal_root.GetObject("Calendar");
   HMap* days = calendar ? AsMap(calendar->GetObject("TimeCard")) : nullptr;
-  HObject* day = days ? days->Seek(GetWorkingDay()) : nullptr;
+  HGeneralSystem& system = GetCurrentGeneralSystem();
+  const HDate today = GetTimeCardDate(system.GetRequestDateTime(), system.GetDayChangeHour());
+  HObject* day = days ? days->Seek(today) : nullptr;
   const auto has = [&](const char* stamp) { return day && !day->GetProperty(stamp).IsEmpty(); };
   if (!has("PIn")) return "Pre";
   if (has("POut")) return "Quit";
