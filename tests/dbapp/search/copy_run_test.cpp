@@ -39,6 +39,7 @@ class CopyRuns : public BulkLibrary {
     std::vector<int32_t> counts;
     int32_t count = 0;
     for (RecordCopyRun::Progress place = RecordCopyPlace(); place; counts.push_back(count)) {
+      if (counts.size() == 4) break;  // no copy here takes that many
       place = Edit([&] {
         RecordCopyRun run(Copier());
         run.SetCounter(&count);
@@ -60,6 +61,23 @@ TEST_F(CopyRuns, TakeAThousandRecordsARequestAndAreToldOnceAtTheEnd) {
   EXPECT_EQ(ListFieldValues(archive_, name_.destination), ListFieldValues(library_, name_.source));
   EXPECT_EQ(CountAlerts(), 1u);
   EXPECT_EQ(CountLogLines(archive_), 0);
+}
+
+TEST_F(CopyRuns, WithinOneLibraryLeaveTheirOwnCopiesAlone) {
+  Edit([&] {
+    ChangeField(library_, name_.source, Form("Name=String&Sort=1"));
+    Copier().ClearFieldMap();
+    Copier().SetDestination(library_);
+    Copier().AddFieldPair(name_.source, name_.source);
+    for (int32_t i = 0; i < 1001; ++i) AddRecord(library_, {{name_.source, "tea"}});
+  });
+  EXPECT_THAT(Run(), ElementsAre(1000, 1001));
+
+  // An index answers this one.
+  SaveDraft(name_.source, "tea");
+  EXPECT_THAT(Run([](auto& run, auto& from) { return run.CopyRecordsBySearchFile(kDraftKey, from); }),
+              ElementsAre(1000, 2000, 2002));
+  EXPECT_EQ(ListFieldValues(library_, name_.source).size(), 4004u);
 }
 
 TEST_F(CopyRuns, TakeWhatATextOrADraftFinds) {

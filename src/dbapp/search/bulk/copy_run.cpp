@@ -5,6 +5,7 @@
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/record_walk.h"
+#include "dbapp/schema/records/records.h"
 #include "dbapp/schema/records/search_result.h"
 #include "dbapp/schema/temp_file_key.h"
 #include "dbapp/search/drafts/search_draft.h"
@@ -16,6 +17,13 @@ using namespace dbapp;
 namespace {
 
 constexpr int32_t kSecondsPerBatch = 10;
+
+// Copies in another library are never met again, so such a copy needs no last record.
+uint32_t ChooseLastRecord(HDBRecordCopier& copier) {
+  const uint32_t library = GetLibraryIdOf(copier);
+  if (copier.GetDestinationId() != library) return 0;
+  return GetLibraryRoot(library).GetProperty(kLastNumberKey).GetDWord();
+}
 
 }  // namespace
 
@@ -48,23 +56,26 @@ RecordCopyRun::Progress RecordCopyRun::CopyRecordsBySearchFile(const HString& ke
   return CopyRecordsByConditions(draft, from);
 }
 
-RecordCopyRun::Progress RecordCopyRun::CopyRecords(HObject& list) {
+RecordCopyRun::Progress RecordCopyRun::CopyRecords(HObject& list, uint32_t last_record) {
   copier_.CheckReadyToCopy();
+  if (last_record == 0) last_record = ChooseLastRecord(copier_);
+  const auto is_due = [&](uint32_t number) { return last_record == 0 || number <= last_record; };
   list.SetProperty("Rows", kRewriteBatchSize);
-  const RecordCopyPlace next_page{list.GetProperty("Next").GetDWord(), list.GetProperty("NID")};
+  const RecordCopyPlace next_page{list.GetProperty("Next").GetDWord(), list.GetProperty("NID"), last_record};
   const std::vector<HDBRecord*> records = ListMembers<HDBRecord>(&list);
 
   HDBCopierRecordEditor editor(copier_.GetDestinationId(), copier_);
   const int32_t start = CurrentTimeStamp();
   for (HDBRecord* record : records) {
+    if (!is_due(record->GetNumber())) continue;
     const bool is_late = record != records.front() && CurrentTimeStamp() - start > kSecondsPerBatch;
     if (is_late || copier_.HasCopiedEnoughFiles()) {
-      return RecordCopyPlace{record->GetNumber(), record->GetOID()};
+      return RecordCopyPlace{record->GetNumber(), record->GetOID(), last_record};
     }
     editor.CopyFrom(*record);
     if (counter_) ++*counter_;
   }
-  if (next_page.record != 0) return next_page;
+  if (next_page.record != 0 && is_due(next_page.record)) return next_page;
   Finish();
   return std::nullopt;
 }
@@ -87,5 +98,5 @@ RecordCopyRun::Progress RecordCopyRun::CopyListed(RecordListRequest request,
     if (last && last->GetNumber() < from.record) found->RemoveAll();
     found->SetProperty("Head", from.record);
   }
-  return CopyRecords(list);
+  return CopyRecords(list, from.last_record);
 }

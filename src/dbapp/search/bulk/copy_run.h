@@ -1,4 +1,4 @@
-// Copying many records into another library, a batch in each request.
+// Copying many records into a library, a batch in each request.
 #pragma once
 
 #include <cstdint>
@@ -13,6 +13,9 @@ struct RecordListRequest;
 struct RecordCopyPlace {
   uint32_t record = 0;
   HValue id = {};
+  // Of a copy within one library: the highest record number from before it began. All above are its
+  // own copies, or came meanwhile, and are not copied. 0 for any other copy.
+  uint32_t last_record = 0;
 };
 
 // Copies records of the copier's library that the visitor may read, from the lowest number up. Each
@@ -41,8 +44,8 @@ class RecordCopyRun {
   }
   // HServerException 101 for a key that names no file.
   Progress CopyRecordsBySearchFile(const HString& key, const RecordCopyPlace& from);
-  // From the head of a list that BuildRecordRowSet has made.
-  Progress CopyRecords(HObject& list);
+  // From the head of a list that BuildRecordRowSet has made, with the last place's `last_record`.
+  Progress CopyRecords(HObject& list, uint32_t last_record = 0);
 
   // Tells those whom the destination's rules name. The last batch does so by itself.
   void Finish();
