@@ -9,6 +9,7 @@
 #include "dbapp/values/shown_values.h"
 #include "dbapp/values/viewers/tag_viewer.h"
 #include "dbapp/values/viewers/viewer_factory.h"
+#include "script/script.h"
 #include "server/response.h"
 #include "server/server.h"
 #include "server/system.h"
@@ -428,8 +429,11 @@ TEST_F(TagViewers, AKeyIsFollowedByItsLinksOnAPageThatAsksForThem) {
     HDBRecordValueTagViewer tag(ViewerOf(relation.key), nullptr, Field(relation.key));
     EXPECT_THAT(Call(tag, "View", {filled}), Not(HasSubstr("<a")));
     AddArguments("LookupLinkPage=1");
+    site.WritePage("icons", "% set IMG_PATH = \"/i\"\n");
+    HScript::Run("icons", {});
     EXPECT_THAT(Call(tag, "View", {filled}),
                 AllOf(HasSubstr(Text("did=%lu&amp;rid=1&amp;rlid=%lu\"", library, relation.id)),
+                      HasSubstr(" src=\"/i/zl_relation16.png\""),
                       EndsWith("</a>&nbsp;</td>\n")));
     EXPECT_THAT(Call(tag, "View", {empty}), Not(HasSubstr("<a")));
   });

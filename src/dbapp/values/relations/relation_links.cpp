@@ -4,7 +4,8 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/library.h"
-#include "server/arguments.h"
+#include "dbapp/values/viewers/markup.h"
+#include "foundation/values/properties.h"
 #include "server/html/html_writer.h"
 #include "server/server.h"
 
@@ -15,23 +16,6 @@ namespace {
 std::vector<HDBFieldRelation*> ListRelations(uint32_t library) {
   HTarget& root = GetLibraryRoot(library, LibraryMode::kAsOpen);
   return ListMembers<HDBFieldRelation>(root.GetObject(kFieldRelationsKey));
-}
-
-void WriteIcon() {
-  const HString folder = HCGIArgs::GetInstance().GetValue("IMG_PATH").GetString();
-  WriteHtmlTagStart("img");
-  WriteHtmlAttribute("border", "0");
-  WriteHtmlAttribute("src", HString::Formatted("%s/zl_relation16.png", folder));
-  WriteHtmlAttribute("align", "absMiddle");
-  WriteHtmlTagEnd();
-}
-
-void WriteCaption(const HString& name) {
-  WriteHtmlTagStart("span");
-  WriteHtmlAttribute("style", "font-weight:normal;font-size:80%");
-  WriteHtmlTagEnd();
-  WriteHtmlEscaped(name);
-  WriteHtmlEndTag("span");
 }
 
 }  // namespace
@@ -67,13 +51,10 @@ uint32_t FindRelationInRequest(uint32_t library, const HProperties& arguments) {
 
 void WriteRelationLink(uint32_t library, uint32_t record, HDBFieldRelation& relation) {
   const char* page = HasFlag(relation, HDBFieldRelation::kSearches) ? "DBSearchResult" : "DBRecord";
-  WriteHtmlTagStart("a");
-  WriteHtmlAttribute("href", HString::Formatted("%s?page=%s&did=%lu&rid=%lu&rlid=%lu",
-                                                GetCurrentServer().GetScriptAddress(), page,
-                                                library, record, relation.GetOID()));
-  WriteHtmlAttribute("target", "_blank");
-  WriteHtmlTagEnd();
-  WriteIcon();
-  WriteCaption(relation.GetProperty(kPartName).GetString());
+  const HString address = HString::Formatted("%s?page=%s&did=%lu&rid=%lu&rlid=%lu",
+      GetCurrentServer().GetScriptAddress(), page, library, record, relation.GetOID());
+  markup::WriteStartTag("a", {{"href", address}, {"target", "_blank"}});
+  markup::WriteStartTag("img", {{"border", "0"}, {"src", markup::GetIconAddress("zl_relation16.png")}, {"align", "absMiddle"}});
+  markup::WriteElement("span", {{"style", "font-weight:normal;font-size:80%"}}, relation.GetProperty(kPartName).GetString());
   WriteHtmlEndTag("a");
 }
