@@ -1,12 +1,19 @@
 // Every way to change records, in random order, in a library that has an index wherever one can be.
 #include <set>
 
+#include "apps/address/cards.h"
+#include "apps/files/folders.h"
+#include "apps/files/new_files.h"
 #include "bulk_library.h"
 #include "dbapp/schema/exchange/record_copier.h"
 #include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/indexes/field_index.h"
+#include "dbapp/schema/indexes/sort_order.h"
 #include "dbapp/schema/paging.h"
+#include "dbapp/schema/reactions/record_comments.h"
+#include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record_removal.h"
+#include "dbapp/schema/records/search_result.h"
 #include "dbapp/search/bulk/bulk_deletion.h"
 #include "dbapp/search/bulk/copy_run.h"
 #include "dbapp/search/bulk/relookup.h"
@@ -14,7 +21,9 @@
 #include "dbapp/values/comments/comment_settings.h"
 #include "dbapp/values/editing/form_record_editor.h"
 #include "dbapp/values/relations/relation_changes.h"
+#include "server/uploads.h"
 #include "support/random_steps.h"
+#include "system/personal_logic.h"
 
 using namespace dbapp;
 using namespace test_library;
@@ -61,6 +70,12 @@ class ChangesAgainstModel : public BulkLibrary {
   struct Record {
     Row row;
     std::string creator;
+    // What no copier fills: by the field's id, a company and a shared file.
+    Values links = {};
+    std::vector<std::string> files = {};
+    std::set<std::string> pressed = {};
+    // Their keys, the latest last.
+    std::vector<uint32_t> comments = {};
   };
 
   ChangesAgainstModel() {
@@ -72,6 +87,7 @@ class ChangesAgainstModel : public BulkLibrary {
       copier.SetDestination(library_);
       for (size_t i = 0; i < fields_.size(); ++i) copier.AddFieldPair(inbox_fields_[i], fields_[i]);
       RelateToArticles();
+      AddLinksFilesAndButton();
       AddFieldsWithoutInput();
       ToggleRecordComments(library_);
       SetLibraryAccessEntry(library_, "All", HDBRights::kCreate);
@@ -97,10 +113,23 @@ class ChangesAgainstModel : public BulkLibrary {
     SetFieldLookupById(library_, fields_[kPrice], relation_, price);
     Create(library_, HString::Formatted("Relation&RLID=%lu&RFID=%lu", relation_, price));
   }
-  void AddFieldsWithoutInput() {
-    for (const char* type : {"Numbering&Start=1", "File", "AppAddress", "AppFile", "CountButton"}) {
-      Create(library_, type);
+  void AddLinksFilesAndButton() {
+    const uint32_t company = Create(library_, "AppAddress"), shared = Create(library_, "AppFile");
+    const uint32_t folder = CabinetAddFolder("Plans", "", 0);
+    auto& cards = dynamic_cast<HObject&>(AddressLogic::GetCards());
+    for (const char* name : {"a.txt", "b.txt"}) {
+      link_targets_[company].push_back(AddMember<HRecord>(cards).GetOID());
+      link_targets_[shared].push_back(CabinetAddUploadedFile({}, Upload(name), folder));
     }
+    files_ = Create(library_, "File");
+    button_ = Create(library_, "CountButton");
+  }
+  static HFileItem& Upload(const char* name) {
+    AddUpload(name, name, "bytes");
+    return HMultiPart::GetInstance().Require(name);
+  }
+  void AddFieldsWithoutInput() {
+    Create(library_, "Numbering&Start=1");
     const auto calculate = [&](const char* type, size_t operand, const char* rest) {
       return Create(library_,
                     HString::Formatted("%s&CalcType=Operation&Operand1=%lu&OperandItem1=%lu&%s",
@@ -125,6 +154,31 @@ class ChangesAgainstModel : public BulkLibrary {
     }
     HCGIArgs::GetInstance().Assign(Form(form.View()));
     return row;
+  }
+
+  // Adds to that form what changes the rest of the record. `stored` is null for a new one.
+  void EnterRest(Record& record, HDBRecord* stored, const std::string& user) {
+    HCGIArgs& form = HCGIArgs::GetInstance();
+    for (const auto& [field, targets] : link_targets_) {
+      if (chance_.OneIn(3)) continue;
+      record.links[field] = chance_.OneIn(3) ? HValue() : HValue(chance_.Pick(targets));
+      form.SetValue(HValue(field).GetString(), record.links[field]);
+    }
+    if (!record.files.empty() && chance_.OneIn(2)) {
+      const uint32_t first = GetRecordFileItems(*stored, files_)->GetHead()->GetOID();
+      form.SetValue(HString::Formatted("%lu_Delete_%lu", files_, first), 1);
+      record.files.erase(record.files.begin());
+    }
+    if (chance_.OneIn(3)) {
+      const char* name = chance_.OneIn(2) ? "a.txt" : "b.txt";
+      form.SetValue(HString::Formatted("File%lu", files_),
+                    HPersonalLogic::StoreUploadedFile(Upload(name).file, "", name));
+      record.files.push_back(name);
+    }
+    const bool presses = chance_.OneIn(2);
+    form.SetValue(HValue(button_).GetString(), presses ? "on" : "off");
+    record.pressed.erase(user);
+    if (presses) record.pressed.insert(user);
   }
 
   bool IsOpenTo(const std::string& user, const Record& record) const {
@@ -156,7 +210,47 @@ class ChangesAgainstModel : public BulkLibrary {
             << kColumns[i].settings;
       }
       EXPECT_EQ(GetValue(library_, number, twice_), HValue(record.row[kPrice].GetDouble() * 2));
+      CompareRest(number, record);
     }
+  }
+  void CompareRest(uint32_t number, const Record& record) const {
+    for (const auto& [field, targets] : link_targets_) {
+      const HValue link = record.links.contains(field) ? record.links.at(field) : HValue();
+      EXPECT_EQ(GetValue(library_, number, field), link);
+    }
+    HString names;
+    for (const std::string& name : record.files) names += (names.IsEmpty() ? "" : "\r\n") + name;
+    EXPECT_EQ(GetValue(library_, number, files_).GetString(), names);
+    EXPECT_EQ(GetValue(library_, number, button_).GetDWord(), record.pressed.size());
+  }
+
+  void CompareStoredFiles() const {
+    size_t count = 0;
+    for (const auto& [number, record] : model_) count += record.files.size();
+    const HString folder = HString::Formatted("xn5/file/DB/%lu/%lu", library_, files_);
+    EXPECT_EQ(site_.ListFiles(folder.GetText()).size(), count);
+  }
+
+  // Nothing rebuilds this index: it must have each commented record under its latest comment.
+  void CompareCommentTimes() const {
+    auto* index = FindChild<HDBIndexMap>(Root(), kCommentTimeIndexKey);
+    int32_t commented = 0;
+    for (const auto& [number, record] : model_) {
+      if (record.comments.empty()) continue;
+      ++commented;
+      HTarget& latest = Require(FindRecordComment(Root(), number, record.comments.back()));
+      EXPECT_THAT(Require(index).ListKey(latest.GetProperty("CTime")),
+                  testing::Contains(testing::Field(&HDBIndexItem::oid, GetRecord(Root(), number).GetOID())));
+    }
+    EXPECT_EQ(index ? index->GetEntryCount() : 0, commented);
+  }
+
+  bool IsInOrder(const Numbers& numbers, const RecordOrder& order) const {
+    return std::ranges::is_sorted(numbers, [&](uint32_t a, uint32_t b) {
+      const int sign = CompareSortValues(order.GetSortValue(GetRecord(Root(), a)),
+                                         order.GetSortValue(GetRecord(Root(), b)));
+      return order.ascending ? sign < 0 : sign > 0;
+    });
   }
 
   // A search for one code is answered from its index.
@@ -170,6 +264,10 @@ class ChangesAgainstModel : public BulkLibrary {
       EXPECT_EQ(std::multiset(all.begin(), all.end()), Select(user));
       const Numbers found = PageThrough(library_, {.order = order, .query = &code_a});
       EXPECT_EQ(std::multiset(found.begin(), found.end()), Select(user, "a"));
+      if (key == HValue(sort_)) continue;
+      EXPECT_TRUE(IsInOrder(all, order) && IsInOrder(found, order));
+      EXPECT_TRUE(dynamic_cast<HDBSearchResultCollection*>(
+          BuildRecordRowSet(library_, {.order = order, .query = &code_a})));
     }
   }
 
@@ -186,6 +284,7 @@ class ChangesAgainstModel : public BulkLibrary {
     }
     return keys;
   }
+  // For anybody but the boss these are his own copies of the indexes.
   void CompareWithRebuiltIndexes() const {
     for (const HValue& order : ListOrders()) {
       const uint32_t id = order.GetDWord();
@@ -199,7 +298,9 @@ class ChangesAgainstModel : public BulkLibrary {
   Chance chance_;
   std::map<uint32_t, Record> model_;
   Fields fields_ = {}, inbox_fields_ = {};
-  uint32_t inbox_ = 0, relation_ = 0, twice_ = 0, sort_ = 0;
+  // By the id of a field that links to another application: the ids that it may hold.
+  std::map<uint32_t, std::vector<uint32_t>> link_targets_;
+  uint32_t inbox_ = 0, relation_ = 0, files_ = 0, button_ = 0, twice_ = 0, sort_ = 0;
   int32_t field_count_ = 0;
 };
 
@@ -220,17 +321,31 @@ TEST_F(ChangesAgainstModel, KeepEveryValueAndEveryIndex) {
   };
 
   const auto add = [&] {
-    const Row row = Enter(fields_);
-    model_[HDBZeltoRecordEditor(library_).AddRecord(chance_.OneIn(3) ? "new" : "")] = {row, user};
+    Record record = {Enter(fields_), user};
+    EnterRest(record, nullptr, user);
+    const bool has_comment = chance_.OneIn(3);
+    const uint32_t number = HDBZeltoRecordEditor(library_).AddRecord(has_comment ? "new" : "");
+    if (has_comment) {
+      record.comments = {GetRecordCommentsById(library_, number)->GetLatestComment()->GetOID()};
+    }
+    model_[number] = record;
   };
   const auto edit = [&](uint32_t number) {
     model_[number].row = Enter(fields_);
+    EnterRest(model_[number], &GetRecord(Root(), number), user);
     GetRecord(Root(), number).AcquireEditLock("");
     HDBZeltoRecordEditor(library_).EditRecord(number, {});
   };
   const auto comment = [&](uint32_t number) {
-    const uint32_t key = AddRecordComment(library_, number, {.text = "seen"});
-    if (chance_.OneIn(3)) DeleteRecordComment(library_, number, key);
+    model_[number].comments.push_back(AddRecordComment(library_, number, {.text = "seen"}));
+  };
+  const auto remove_comment = [&] {
+    for (auto& [number, record] : model_) {
+      if (record.comments.empty() || chance_.OneIn(2)) continue;
+      const uint32_t key = chance_.Pick(record.comments);
+      HDBRecordCommentEditor(library_, number).DeleteComment(key);
+      std::erase(record.comments, key);
+    }
   };
   const auto remove = [&](uint32_t number) {
     HDBZeltoRecordEditor(library_).DeleteRecord(number);
@@ -260,10 +375,11 @@ TEST_F(ChangesAgainstModel, KeepEveryValueAndEveryIndex) {
     });
   };
   const auto compare = [&] {
-    site_.Get(user, [&] { CompareValues(), CompareLists(user); });
+    site_.Get(user, [&] { CompareValues(), CompareCommentTimes(), CompareLists(user); });
+    CompareStoredFiles();
     // What is rebuilt is thrown away, or it would mend the kept indexes.
     EXPECT_EQ(ErrorOf([&] {
-                Edit([&] {
+                site_.Post(user, [&] {
                   CompareWithRebuiltIndexes();
                   throw HServerException(kErrorInternal);
                 });
@@ -276,6 +392,7 @@ TEST_F(ChangesAgainstModel, KeepEveryValueAndEveryIndex) {
                     {step("add", 7, add),
                      step("edit", 5, on_record(edit)),
                      step("comment", 3, on_record(comment)),
+                     step("delete comments", 1, remove_comment),
                      step("delete", 1, on_record(remove)),
                      step("delete many", 1, remove_many),
                      step("look up", 2, look_up),
