@@ -16,7 +16,6 @@
 #include "apps/workflow/workflow.h"
 #include "dbapp/schema/schema.h"
 #include "dbapp/search/search.h"
-#include "dbapp/values/values.h"
 
 namespace {
 
@@ -43,7 +42,6 @@ std::vector<Application> ListApplications() {
       {RegisterProjects, {"Project"}},
       {RegisterReports, {"Report"}},
       {RegisterLibrarySchema, {}},
-      {RegisterRecordValues, {}},
       {RegisterRecordSearch, {"Library"}},
   };
 }

@@ -240,7 +240,8 @@ class ChangesAgainstModel : public BulkLibrary {
       ++commented;
       HTarget& latest = Require(FindRecordComment(Root(), number, record.comments.back()));
       EXPECT_THAT(Require(index).ListKey(latest.GetProperty("CTime")),
-                  testing::Contains(testing::Field(&HDBIndexItem::oid, GetRecord(Root(), number).GetOID())));
+                  testing::Contains(
+                      testing::Field(&HDBIndexItem::oid, GetRecord(Root(), number).GetOID())));
     }
     EXPECT_EQ(index ? index->GetEntryCount() : 0, commented);
   }

@@ -75,8 +75,9 @@ TEST_F(CopyRuns, WithinOneLibraryLeaveTheirOwnCopiesAlone) {
 
   // An index answers this one.
   SaveDraft(name_.source, "tea");
-  EXPECT_THAT(Run([](auto& run, auto& from) { return run.CopyRecordsBySearchFile(kDraftKey, from); }),
-              ElementsAre(1000, 2000, 2002));
+  EXPECT_THAT(
+      Run([](auto& run, auto& from) { return run.CopyRecordsBySearchFile(kDraftKey, from); }),
+      ElementsAre(1000, 2000, 2002));
   EXPECT_EQ(ListFieldValues(library_, name_.source).size(), 4004u);
 }
 

@@ -433,8 +433,7 @@ TEST_F(TagViewers, AKeyIsFollowedByItsLinksOnAPageThatAsksForThem) {
     HScript::Run("icons", {});
     EXPECT_THAT(Call(tag, "View", {filled}),
                 AllOf(HasSubstr(Text("did=%lu&amp;rid=1&amp;rlid=%lu\"", library, relation.id)),
-                      HasSubstr(" src=\"/i/zl_relation16.png\""),
-                      EndsWith("</a>&nbsp;</td>\n")));
+                      HasSubstr(" src=\"/i/zl_relation16.png\""), EndsWith("</a>&nbsp;</td>\n")));
     EXPECT_THAT(Call(tag, "View", {empty}), Not(HasSubstr("<a")));
   });
 }

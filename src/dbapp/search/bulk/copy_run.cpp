@@ -61,7 +61,8 @@ RecordCopyRun::Progress RecordCopyRun::CopyRecords(HObject& list, uint32_t last_
   if (last_record == 0) last_record = ChooseLastRecord(copier_);
   const auto is_due = [&](uint32_t number) { return last_record == 0 || number <= last_record; };
   list.SetProperty("Rows", kRewriteBatchSize);
-  const RecordCopyPlace next_page{list.GetProperty("Next").GetDWord(), list.GetProperty("NID"), last_record};
+  const RecordCopyPlace next_page{list.GetProperty("Next").GetDWord(), list.GetProperty("NID"),
+                                  last_record};
   const std::vector<HDBRecord*> records = ListMembers<HDBRecord>(&list);
 
   HDBCopierRecordEditor editor(copier_.GetDestinationId(), copier_);

@@ -1,6 +1,5 @@
 #include "dbapp/values/getters/value_getter.h"
 
-#include "apps/address/card_access.h"
 #include "apps/files/shared_file.h"
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/fields/field.h"
@@ -27,18 +26,6 @@ constexpr const char* kRecordInfoKeys[] = {
     HDBRecord::kModifierName,
     HDBRecord::kCommentTime,
 };
-
-HValue GetCompanyName(uint32_t id) {
-  auto* card = dynamic_cast<HTarget*>(GetAppLinkTarget(kAppAddress, id).object);
-  return card && AddressLogic::MayReadCard(*card) ? card->GetProperty("Name") : HValue();
-}
-
-HValue GetSharedFileName(uint32_t id) {
-  const AppLinkTarget file = GetAppLinkTarget(kAppFile, id);
-  if (!file.object || !file.is_readable || CabinetIsFileRemoved(id)) return HValue();
-  const HValue subject = file.object->GetProperty("Subject");
-  return subject.IsEmpty() ? file.object->GetProperty("FileName") : subject;
-}
 
 }  // namespace
 
@@ -140,14 +127,11 @@ HValue HDBFieldValueGetter::GetHiddenValue(HRecord* record) {
 HValue HDBApplicationValueGetter::GetValue(HRecord* record) {
   const uint32_t id = HDBFieldValueGetter::GetValue(record).GetDWord();
   if (id == 0) return HValue();
-  switch (GetField()->GetTypeCode()) {
-    case kAppAddress:
-      return GetCompanyName(id);
-    case kAppFile:
-      return GetSharedFileName(id);
-    default:
-      return HValue();
-  }
+  const HDBFieldType type = GetField()->GetTypeCode();
+  const AppLinkTarget target = GetAppLinkTarget(type, id);
+  if (!target.object || !target.is_readable) return HValue();
+  if (type == kAppAddress) return target.object->GetProperty("Name");
+  return cabinet::GetDisplayName(*target.object);
 }
 
 HString HDBURLValueGetter::GetAliasText(HRecord* record) {

@@ -52,9 +52,13 @@ uint32_t FindRelationInRequest(uint32_t library, const HProperties& arguments) {
 void WriteRelationLink(uint32_t library, uint32_t record, HDBFieldRelation& relation) {
   const char* page = HasFlag(relation, HDBFieldRelation::kSearches) ? "DBSearchResult" : "DBRecord";
   const HString address = HString::Formatted("%s?page=%s&did=%lu&rid=%lu&rlid=%lu",
-      GetCurrentServer().GetScriptAddress(), page, library, record, relation.GetOID());
+                                             GetCurrentServer().GetScriptAddress(), page, library,
+                                             record, relation.GetOID());
   markup::WriteStartTag("a", {{"href", address}, {"target", "_blank"}});
-  markup::WriteStartTag("img", {{"border", "0"}, {"src", markup::GetIconAddress("zl_relation16.png")}, {"align", "absMiddle"}});
-  markup::WriteElement("span", {{"style", "font-weight:normal;font-size:80%"}}, relation.GetProperty(kPartName).GetString());
+  markup::WriteStartTag("img", {{"border", "0"},
+                                {"src", markup::GetIconAddress("zl_relation16.png")},
+                                {"align", "absMiddle"}});
+  markup::WriteElement("span", {{"style", "font-weight:normal;font-size:80%"}},
+                       relation.GetProperty(kPartName).GetString());
   WriteHtmlEndTag("a");
 }

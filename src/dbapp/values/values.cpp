@@ -1,5 +1,0 @@
-#include "dbapp/values/values.h"
-
-void RegisterRecordValues() {
-  // Stored classes and hooks.
-}
