@@ -65,12 +65,24 @@ HObject* FindIndex(HTarget& root, const RecordOrder& order, int32_t rights) {
   }
 }
 
+// Where a page begins tells how its head compares with the records that the visitor sees.
+bool IsHeadHidden(HTarget& root, const RecordListRequest& request) {
+  if (request.rights != HDBRights::kRead || request.head == 0) return false;
+  if (GetRecordScope(root, request.rights) == RecordScope::kAll && !IsLimitedToQueries(root)) {
+    return false;
+  }
+  HDBRecord* head = FindLibraryRecord(root, request.head);
+  return !head || (!request.head_id.IsEmpty() && request.head_id.GetDWord() != head->GetOID()) ||
+         !HasAccessToRecord(request.rights, GetLibraryIdOf(root), request.head, 0);
+}
+
 // The head of a page in any order but that of the plain map.
 void SetHeadRecord(HObject& list, HTarget& root, const RecordOrder& order,
                    const RecordListRequest& request) {
-  list.SetProperty("Seek", request.head != 0);
-  list.SetProperty("HID", request.head != 0 ? request.head_id : HValue());
-  HDBRecord* record = FindLibraryRecord(root, request.head);
+  const uint32_t head = !order.IsByNumber() && IsHeadHidden(root, request) ? 0 : request.head;
+  list.SetProperty("Seek", head != 0);
+  list.SetProperty("HID", head != 0 ? request.head_id : HValue());
+  HDBRecord* record = FindLibraryRecord(root, head);
   if (!record) return;
   if (auto* composite = dynamic_cast<HDBCompositeIndexRowSet*>(&list)) {
     HTarget& definition = Require(FindSortDefinition(root, order.GetId()));
