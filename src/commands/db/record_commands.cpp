@@ -31,12 +31,13 @@ void RequireRightsToSentRecord(int32_t rights) {
 
 HValue GetRowSet(const HArgs& arguments) {
   const HValue search = arguments[5];
+  const uint32_t head_id = arguments[4].GetDWord();
   const int32_t rights = arguments[6].GetLong();
   return ObjectOrEmpty(BuildRecordRowSet(
       arguments[0].GetDWord(),
       {.order = {.key = arguments[1].GetString(), .ascending = arguments[2].GetLong() != 0},
        .head = arguments[3].GetDWord(),
-       .head_id = arguments[4].GetDWord(),
+       .head_id = head_id != 0 ? HValue(head_id) : HValue(),
        .query = search.GetObject(),
        .search_text = search.GetType() == HValue::kObject ? HString() : search.GetString(),
        .rights = rights != 0 ? rights : HDBRights::kRead,

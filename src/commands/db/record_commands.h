@@ -8,8 +8,7 @@
 // "Record" on pages:
 //
 //   GetRowSet(library, sort_key, ascending, head, head_id, query or words, rights, whole_walk,
-//             numbering_index)                  see records/record_list.h; the rights 0 mean
-//             reading
+//             numbering_index)                  see records/record_list.h; rights 0 are reading
 //   MatchCondition(number, query, words, draft_key)   whether the first of the three that is given
 //                                               finds the record of "DID"; 13726 without the record
 //   UpdateAccessTime(library, number)           the user has seen it
@@ -42,8 +41,7 @@ class HDBRelationCommand : public HCommandBase {
 // "Task" on pages:
 //
 //   Handle()                                    one step of the record "RID" of "DID", which the
-//   user
-//                                               has locked, with the comment "NewComment"
+//                                               user has locked, with the comment "NewComment"
 //   GetTaskDatabases(user)
 //   GetTaskCount(library, user, started_only)   without the last, only those that have started
 //   GetTaskCountByDate(library, user, date)

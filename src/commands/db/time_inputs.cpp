@@ -42,6 +42,14 @@ void WriteMomentBox(const FieldInput& input, const HString& text) {
   WriteOutput(">\n");
 }
 
+// As the hint beside the box has it, with two digits for the hour.
+HString FormatMomentInput(const HDateTime& moment, bool has_seconds) {
+  const HTime& time = moment.time;
+  const HString text =
+      HString::Formatted("%s %02d:%02d", DBFormatDateText(moment.date), time.hour, time.minute);
+  return has_seconds ? HString::Formatted("%s:%02d", text, time.second) : text;
+}
+
 // In the order of kTimeUnits.
 constexpr struct {
   int32_t most_digits;
@@ -69,7 +77,7 @@ void WriteDateTimeInput(const FieldInput& input) {
   const HDateTime moment = ChooseMoment(input).GetDateTime();
   if (input.HasSwitch("Text")) {
     const bool has_seconds = input.HasSwitch("Second");
-    WriteMomentBox(input, moment.IsValid() ? DBFormatDateTimeText(moment, has_seconds) : "");
+    WriteMomentBox(input, moment.IsValid() ? FormatMomentInput(moment, has_seconds) : "");
     WriteOutput(has_seconds ? " (yyyy/mm/dd hh:mm:ss)\n" : " (yyyy/mm/dd hh:mm)\n");
   } else {
     WriteDateSelects(input, moment.date);
