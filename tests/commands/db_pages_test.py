@@ -160,6 +160,25 @@ class PagesTest(unittest.TestCase):
         for page in "edit", "task_step":
             self.assertEqual(post(taro, f"db/{page}&{ids}", Save="1").error, 10204)
 
+    def test_a_task_that_is_done_is_opened_again_by_an_edit_and_not_by_a_step(self):
+        taro = self.phone("taro")
+        record = open_library(taro, "問い合わせ", "請求書")
+        self.assertEqual([form for form in record.forms if "db/task_step" in str(form)], [])
+        status = name_of(taro.submit("編集する"), "状況")
+        step = post(taro, "db/task_step&" + find_ids(record), Save="1", IFID=status, **{status: "受付"})
+        self.assertIn("この状況では処理できません", step.text)
+        taro.submit("編集する")
+        taro.submit("Save", {status: Label("受付")})
+        self.assertIn("タスクの処理", taro.submit("処理する").text)
+
+    def test_a_comment_and_its_file_come_only_from_their_own_record(self):
+        taro = self.phone("taro")
+        other = find_ids(open_library(taro, "顧客", "北斗精機"))
+        download = next(link for text, link in open_library(taro, "顧客", "朝日商事").links if text == "組織図.txt")
+        comment = "&RCID={RCID}&ID={ID}".format(**download.arguments())
+        for page in "file", "comment":
+            self.assertEqual(taro.open(f"db/{page}&{other}{comment}").error, 501)
+
     def test_a_change_that_takes_a_record_out_of_the_list_says_so(self):
         taro = self.phone("taro")
         open_library(taro, "受注", "表示を変える", "自分の担当", "刷新")
