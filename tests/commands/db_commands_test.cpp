@@ -86,7 +86,9 @@ TEST_F(LibraryCommands, ChooseAViewQueryOrFormViewThatTheUserMayUse) {
       }
     });
     const auto check = [&](const char* user, const HValue& wanted = {}, const HValue& script = {}) {
-      return Ask(user, "", [&] { return CallCommand(kind.command, kind.method, {wanted, script}); });
+      return Ask(user, "", [&] {
+        return CallCommand(kind.command, kind.method, {wanted, script});
+      });
     };
     const auto id = [&](size_t place) { return std::to_string(parts[place]); };
 
@@ -267,9 +269,10 @@ TEST_F(LibraryCommands, FindARelatedRecordOnlyForWhoMayReadWhatItShows) {
     shown = CreateField(other, Form("Type=String&Name=City"));
     AddRecord(other, {{key, "a"}});
     AddRecord(other, {{key, "b"}});
-    const uint32_t relation = AddFieldRelation(
-        library_,
-        {.name = "Customer", .key_field = name_, .related_library = other, .related_key_field = key});
+    const uint32_t relation = AddFieldRelation(library_, {.name = "Customer",
+                                                          .key_field = name_,
+                                                          .related_library = other,
+                                                          .related_key_field = key});
     lookup = CreateField(library_, Form("Type=Relation&Name=C&RLID=%lu&RFID=%lu", relation, shown));
   });
   const uint32_t number = Add(For(name_, "#=b")), unmatched = Add(For(name_, "#=c"));
@@ -303,7 +306,8 @@ TEST_F(LibraryCommands, BeginNoListAtARecordThatTheUserMayNotRead) {
   const auto open_list = [&](uint32_t head, const HValue& head_id, bool by_query) {
     const HValue search = by_query ? HValue(GetLibraryQueries(library_)->FindQuery(query)) : "";
     HObject* list =
-        CallCommand("Record", "GetRowSet", {library_, name_, "n", head, head_id, search}).GetObject();
+        CallCommand("Record", "GetRowSet", {library_, name_, "n", head, head_id, search})
+            .GetObject();
     list->SetProperty("Rows", 2);
     return list;
   };

@@ -78,7 +78,8 @@ TEST_F(FieldInputs, ShowTheStoredValueOfEveryType) {
   } cases[] = {
       {"Type=String&MaxLength=8", "\"a\" <&>",
        R"(<input type=text name="#" maxlength="8" value="&quot;a&quot; &lt;&amp;&gt;">)"},
-      {"Type=Text", "a\n</textarea>", "<textarea name=# rows=\"5\" >a\n&lt;/textarea&gt;</textarea>"},
+      {"Type=Text", "a\n</textarea>",
+       "<textarea name=# rows=\"5\" >a\n&lt;/textarea&gt;</textarea>"},
       {"Type=Text", "\r\nb", "<textarea name=# rows=\"5\" >\n\nb</textarea>"},
       {"Type=Number&Unit=<kg>&Decimal=2", 1234.5,
        R"(<input type=text name="#" size="20" maxlength="16" value="1234.50">&lt;kg&gt;)"},
@@ -271,9 +272,10 @@ TEST_F(FieldInputs, TellEachCarrierWhatTheKeysEnter) {
       {"Mozilla/5.0 (X11; Linux)", "", ""},
   };
   for (const auto& [user_agent, japanese, alphabet] : cases) {
-    EXPECT_EQ(Phone(site_, user_agent).Get("p=inputs").page,
-              Format(R"(<input type=text name="%lu"%s value=""><input type=text name="%lu"%s value="">)",
-                     text, japanese, link, alphabet));
+    EXPECT_EQ(
+        Phone(site_, user_agent).Get("p=inputs").page,
+        Format(R"(<input type=text name="%lu"%s value=""><input type=text name="%lu"%s value="">)",
+               text, japanese, link, alphabet));
   }
 }
 
@@ -315,10 +317,8 @@ TEST_F(FieldInputs, DescribeCalculationsByTheNamesOfTheirFields) {
     HValue value;
     const char* html;
   } damages[] = {
-      {0, "Operand1", day, kCheckSettings},
-      {1, "CalcType", "Product", ""},
-      {2, "Const2", 5, kCheckSettings},
-      {3, "Operator", "Power", kCheckSettings},
+      {0, "Operand1", day, kCheckSettings},    {1, "CalcType", "Product", ""},
+      {2, "Const2", 5, kCheckSettings},        {3, "Operator", "Power", kCheckSettings},
       {5, "Operand2", 999999, kCheckSettings},
   };
   for (const auto& [field, key, value, html] : damages) {

@@ -11,8 +11,8 @@ struct RecordListRequest {
   // A field or sort definition that the visitor may not read gives the order by record number.
   RecordOrder order = RecordOrder();
 
-  // Where the page begins: "Next" and "NID", or "Prev" and "PID", of a page beside it. In an order by
-  // values or times, a record that is hidden from the visitor gives the first page.
+  // Where the page begins: "Next" and "NID", or "Prev" and "PID", of a page beside it. In an order
+  // by values or times, a record that is hidden from the visitor gives the first page.
   uint32_t head = 0;
   HValue head_id = {};
 
