@@ -4,11 +4,11 @@
 
 #include "apps/comments/errors.h"
 #include "foundation/error_codes.h"
-#include "objectdb/model/collection.h"
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
+#include "apps/users/membership.h"
 
 namespace {
 
@@ -16,15 +16,13 @@ constexpr char kMention[] = "Mention";
 constexpr char kUsers[] = "Users";
 constexpr char kNames[] = "Names";
 
-HObject* FindUser(uint32_t id) { return AsCollection(GetUsersObject())->GetByOID(id); }
-
 }  // namespace
 
 std::vector<uint32_t> FindRefusedMentions(std::span<const uint32_t> user_ids,
                                           const MentionRule& allows) {
   std::vector<uint32_t> refused;
   for (const uint32_t id : user_ids) {
-    if (!FindUser(id)) throw HQXException(comments::kErrorMentionOfNobody);
+    if (!users::FindUser(id)) throw HQXException(comments::kErrorMentionOfNobody);
     if (!allows(id) && std::ranges::count(refused, id) == 0) refused.push_back(id);
   }
   return refused;
@@ -43,13 +41,13 @@ void RefuseMentions(std::span<const uint32_t> refused) {
 void WriteMentions(HObject& comment, std::span<const uint32_t> user_ids) {
   if (user_ids.empty()) return;
   HObject* mention = GetOrCreateObject(&comment, kMention, kAnyView, HTarget::kClassName);
-  HVector* users = AsVector(GetOrCreateObject(mention, kUsers, kAnyView, HValues::kClassName));
+  HVector* mentioned = AsVector(GetOrCreateObject(mention, kUsers, kAnyView, HValues::kClassName));
   HRecord* names = AsRecord(GetOrCreateObject(mention, kNames, kAnyView, HRecord::kClassName));
-  if (!users || !names) throw HServerException(kErrorInternal);
+  if (!mentioned || !names) throw HServerException(kErrorInternal);
   for (const uint32_t id : user_ids) {
-    HObject* user = FindUser(id);
-    if (!user || users->Contains(id)) continue;
-    users->Add(id);
+    HObject* user = users::FindUser(id);
+    if (!user || mentioned->Contains(id)) continue;
+    mentioned->Add(id);
     names->SetValueAt(id, user->GetProperty("Name"));
   }
 }

@@ -6,6 +6,7 @@
 #include "objectdb/model/container_list.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "apps/objects/copy_properties.h"
 
 namespace {
 
@@ -49,15 +50,14 @@ HTarget& CabinetAddFolderLog(HSharedFolder& folder, const char* command,
 HTarget& CabinetAddFileEventLog(HSharedFolder& folder, HObject& file, const char* command,
                                 const std::optional<HString>& comment) {
   HTarget& entry = AddEntry(folder, command, comment);
-  cabinet::CopyProperties(file, entry, {cabinet::kSubject, cabinet::kFileName});
+  CopyProperties(file, {cabinet::kSubject, cabinet::kFileName}, entry);
   return entry;
 }
 
 HTarget& CabinetAddFileLog(HObject& file, const char* command,
                            const std::optional<HString>& comment, const HString& group) {
   HTarget& entry = AddEntry(file, command, comment);
-  cabinet::CopyProperties(
-      file, entry, {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation});
+  CopyProperties(file, {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation}, entry);
   entry.SetProperty("Group", group);
   return entry;
 }

@@ -24,6 +24,7 @@
 #include "server/uploads.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
+#include "apps/objects/copy_properties.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ HTarget& AddFileLike(HObject& object, const HString& group, uint32_t folder_id) 
                                  {.file_name = object.GetProperty(cabinet::kFileName).GetString(),
                                   .size = object.GetProperty(cabinet::kSize).GetDWord()},
                                  folder_id);
-  cabinet::CopyProperties(object, file, {"Type", "SubType"});
+  CopyProperties(object, {"Type", "SubType"}, file);
   return file;
 }
 

@@ -114,10 +114,6 @@ HValue GetChangeTime(HObject& file) {
   return file.GetProperty(WasChanged(file) ? "MTime" : "CTime");
 }
 
-void CopyProperties(HObject& source, HObject& target, std::initializer_list<const char*> keys) {
-  for (const char* key : keys) target.SetProperty(key, source.GetProperty(key));
-}
-
 HSharedFolder* FindFolderOf(HTarget& file) {
   return dynamic_cast<HSharedFolder*>(file.GetRelationOfKind(kFolder, kMemberOfList));
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
 
 #include "apps/files/cabinet.h"
 
@@ -28,8 +27,6 @@ HString GetDisplayName(HObject& file);
 // Whether it has been changed since it was added, and when it was last changed or else added.
 bool WasChanged(HObject& file);
 HValue GetChangeTime(HObject& file);
-// What is missing in the source is missing in the target afterwards.
-void CopyProperties(HObject& source, HObject& target, std::initializer_list<const char*> keys);
 
 // Null for a file in the trash.
 HSharedFolder* FindFolderOf(HTarget& file);

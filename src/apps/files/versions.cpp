@@ -10,6 +10,7 @@
 #include "server/named_objects.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
+#include "apps/objects/copy_properties.h"
 
 namespace {
 
@@ -90,8 +91,7 @@ void CabinetRollbackFile(uint32_t file_id, uint32_t entry_id, const HString& gro
   if (!cabinet::IsKeptVersion(source)) {
     throw HQXException(cabinet::kErrorVersionNotKept);
   }
-  cabinet::CopyProperties(source, file,
-                          {cabinet::kFileName, cabinet::kSize, cabinet::kOrientation});
+  CopyProperties(source, {cabinet::kFileName, cabinet::kSize, cabinet::kOrientation}, file);
   if (file.GetProperty(cabinet::kSubject).IsEmpty()) cabinet::CheckNameIsFree(live);
 
   // The two contents change places, so the folder's size stays as it is.

@@ -24,10 +24,6 @@ bool BelongsToGroup(HObject& user, uint32_t group_id) {
   return groups && groups->ContainsOID(group_id);
 }
 
-void CopyProperties(HObject& source, HObject& target, std::initializer_list<const char*> names) {
-  for (const char* name : names) target.SetProperty(name, source.GetProperty(name));
-}
-
 HTarget& GetChild(HObject& object, const char* name) {
   return *AsTarget(GetOrCreateObject(&object, name, HInterfaceKind::kTarget, HTarget::kClassName));
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
 #include <vector>
 
 #include "apps/messages/errors.h"
@@ -46,8 +45,6 @@ inline int32_t TimeOf(HObject& object, const char* name) {
 inline HString TextOf(HObject& object, const char* name) {
   return object.GetProperty(name).GetString();
 }
-// A property that the source lacks is removed from the target.
-void CopyProperties(HObject& source, HObject& target, std::initializer_list<const char*> names);
 
 HTarget& GetChild(HObject& object, const char* name);
 

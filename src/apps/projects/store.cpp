@@ -209,10 +209,6 @@ bool Has(std::span<const uint32_t> ids, uint32_t id) {
   return std::ranges::find(ids, id) != ids.end();
 }
 
-void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to) {
-  for (const char* key : keys) to.SetProperty(key, from.GetProperty(key));
-}
-
 void StampNew(HObject& object) {
   StampCreator(object);
   StampModifier(object);

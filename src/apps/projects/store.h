@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
 #include <span>
 #include <vector>
 
 #include "apps/projects/keys.h"
 #include "apps/projects/objects/nodes.h"
 #include "foundation/values/properties.h"
+#include "apps/objects/copy_properties.h"
 
 // The ways to the stored objects. "Find" makes nothing and answers null for what is missing. "Get"
 // makes what is missing on its way, but an id that names nothing is HServerException 501.
@@ -94,7 +94,6 @@ bool IsSet(HObject& object, const char* key);
 // 1, or the empty value.
 HValue ToFlag(bool is_set);
 bool Has(std::span<const uint32_t> ids, uint32_t id);
-void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to);
 // Makes the login user its creator and its last modifier.
 void StampNew(HObject& object);
 

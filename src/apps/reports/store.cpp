@@ -146,8 +146,4 @@ void Stamp::Write(HObject& object, const StampKeys& keys) const {
   object.SetProperty(keys.time, time);
 }
 
-void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to) {
-  for (const char* key : keys) to.SetProperty(key, from.GetProperty(key));
-}
-
 }  // namespace reports

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <initializer_list>
 #include <span>
 #include <vector>
 
@@ -13,6 +12,7 @@
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
+#include "apps/objects/copy_properties.h"
 
 class HMap;
 
@@ -106,6 +106,5 @@ struct Stamp {
 inline bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }
 // 1, or the empty value.
 inline HValue ToFlag(bool is_set) { return is_set ? HValue(1) : HValue(); }
-void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to);
 
 }  // namespace reports

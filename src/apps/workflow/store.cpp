@@ -174,10 +174,6 @@ HObject& AppendTo(HObject& parent, const char* name) {
   return *member;
 }
 
-void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to) {
-  for (const char* key : keys) to.SetProperty(key, from.GetProperty(key));
-}
-
 bool IsSet(HObject& object, const char* flag) { return object.GetProperty(flag).GetLong() != 0; }
 
 bool IsBlank(HObject& object, const char* key) { return object.GetProperty(key).IsEmpty(); }

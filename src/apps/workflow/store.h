@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <initializer_list>
 #include <string_view>
 #include <vector>
 
@@ -11,6 +10,7 @@
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
+#include "apps/objects/copy_properties.h"
 
 // The ways to the workflow's stored objects. Each makes what is missing on its way, unless its name
 // says Find or Has. An id that names nothing is HServerException 501; where the user's own data is
@@ -74,7 +74,6 @@ HObject& RequireMember(HCollection& list, uint32_t id);
 // A new plain object at the end of the parent's list of that name.
 HObject& AppendTo(HObject& parent, const char* name);
 
-void CopyProperties(HObject& from, std::initializer_list<const char*> keys, HObject& to);
 bool IsSet(HObject& object, const char* flag);
 bool IsBlank(HObject& object, const char* key);
 // ASCII case does not matter.

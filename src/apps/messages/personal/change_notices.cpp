@@ -17,6 +17,7 @@
 #include "apps/messages/stored.h"
 #include "objectdb/stores/database_manager.h"
 #include "system/data_system.h"
+#include "apps/objects/copy_properties.h"
 
 using namespace messages;
 
@@ -197,9 +198,8 @@ void RefreshStoredFolderElement(HObject& message, CopyKind kind) {
   const HValue modified = visible->GetProperty(key::kModified);
   if (modified.IsEmpty() || IsUpToDate(*copy, *visible)) return;
   if (IsAfterDropping(*copy, modified.GetLong())) return;
-  CopyProperties(*visible, *copy,
-                 {key::kSubject, key::kModifierId, key::kEdited, key::kEditorId, key::kEditor,
-                  key::kEditorGroup});
+  CopyProperties(*visible, {key::kSubject, key::kModifierId, key::kEdited, key::kEditorId, key::kEditor,
+                  key::kEditorGroup}, *copy);
   SetElementChangeTime(*copy, modified);
   if (copy->GetProperty(key::kFileCount).IsEmpty()) {
     copy->SetProperty(key::kFileCount, CountFileIds(*visible));

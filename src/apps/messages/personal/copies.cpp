@@ -10,6 +10,7 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
+#include "apps/objects/copy_properties.h"
 
 using namespace messages;
 
@@ -49,11 +50,11 @@ HTarget& CreateSenderFolderElement(HObject& message) {
   const MessageAddress address = MessageAddress::OfMessage(message);
   const HValue created = message.GetProperty(key::kCreated);
   HTarget& copy = NewCopy(address, created, created);
-  CopyProperties(message, copy, {key::kSubject, key::kCreatorId, key::kCreator});
+  CopyProperties(message, {key::kSubject, key::kCreatorId, key::kCreator}, copy);
   copy.SetProperty(key::kSent, true);
   copy.SetProperty(key::kFileCount, CountFileIds(message));
   if (address.IsDistributed()) {
-    CopyProperties(message, copy, {key::kReceiversText});
+    CopyProperties(message, {key::kReceiversText}, copy);
     copy.SetProperty(key::kReceiverCount, GetReceiverCount(message));
     copy.SetProperty(key::kExcerpt, message.GetProperty(key::kData));
     if (HasReadTimes(message)) SetElementUseConfirm(copy, true);
@@ -116,7 +117,7 @@ HTarget& FileReceivedCopy(HObject& message) {
   HObject& visible = frozen ? *frozen : message;
   HTarget& copy =
       NewCopy(address, message.GetProperty(key::kCreated), visible.GetProperty(key::kModified));
-  CopyProperties(visible, copy, {key::kSubject, key::kCreatorId, key::kCreator});
+  CopyProperties(visible, {key::kSubject, key::kCreatorId, key::kCreator}, copy);
   copy.SetProperty(key::kFileCount, CountFileIds(visible));
   FileElementByFilters(copy);
   AddToPersonalSenderIndex(copy);
