@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "apps/comments/errors.h"
+#include "apps/users/membership.h"
 #include "foundation/error_codes.h"
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
-#include "apps/users/membership.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "apps/files/shared_file.h"
+#include "apps/objects/copy_properties.h"
 #include "objectdb/model/container_list.h"
 #include "server/named_objects.h"
 #include "server/system.h"
-#include "apps/objects/copy_properties.h"
 
 namespace {
 
@@ -57,7 +57,8 @@ HTarget& CabinetAddFileEventLog(HSharedFolder& folder, HObject& file, const char
 HTarget& CabinetAddFileLog(HObject& file, const char* command,
                            const std::optional<HString>& comment, const HString& group) {
   HTarget& entry = AddEntry(file, command, comment);
-  CopyProperties(file, {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation}, entry);
+  CopyProperties(
+      file, {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation}, entry);
   entry.SetProperty("Group", group);
   return entry;
 }

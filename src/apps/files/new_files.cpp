@@ -11,6 +11,7 @@
 #include "apps/files/size_limits.h"
 #include "apps/files/sizes.h"
 #include "apps/files/trash.h"
+#include "apps/objects/copy_properties.h"
 #include "foundation/files/image_file.h"
 #include "foundation/text/charset.h"
 #include "objectdb/trees/number_maps.h"
@@ -24,7 +25,6 @@
 #include "server/uploads.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
-#include "apps/objects/copy_properties.h"
 
 namespace {
 

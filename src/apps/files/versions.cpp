@@ -6,11 +6,11 @@
 #include "apps/files/notices.h"
 #include "apps/files/size_limits.h"
 #include "apps/files/sizes.h"
+#include "apps/objects/copy_properties.h"
 #include "foundation/files/image_file.h"
 #include "server/named_objects.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
-#include "apps/objects/copy_properties.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <span>
 #include <vector>
 
+#include "apps/objects/copy_properties.h"
 #include "apps/projects/keys.h"
 #include "apps/projects/objects/nodes.h"
 #include "foundation/values/properties.h"
-#include "apps/objects/copy_properties.h"
 
 // The ways to the stored objects. "Find" makes nothing and answers null for what is missing. "Get"
 // makes what is missing on its way, but an id that names nothing is HServerException 501.

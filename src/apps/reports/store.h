@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "apps/notify/stamps.h"
+#include "apps/objects/copy_properties.h"
 #include "apps/reports/errors.h"
 #include "apps/reports/report.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
-#include "apps/objects/copy_properties.h"
 
 class HMap;
 

@@ -5,12 +5,12 @@
 #include <string_view>
 #include <vector>
 
+#include "apps/objects/copy_properties.h"
 #include "foundation/values/properties.h"
 #include "foundation/values/value.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
-#include "apps/objects/copy_properties.h"
 
 // The ways to the workflow's stored objects. Each makes what is missing on its way, unless its name
 // says Find or Has. An id that names nothing is HServerException 501; where the user's own data is

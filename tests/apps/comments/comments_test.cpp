@@ -88,6 +88,21 @@ TEST_F(Comments, AnEnqueteTakesEachOptionOnceUpToTheFirstGap) {
   });
 }
 
+TEST_F(Comments, EachVoterStandsOnceUntilHeWithdraws) {
+  const std::tuple<uint32_t, bool, Ids> kSteps[] = {
+      {taro, true, {taro}},
+      {hanako, true, {taro, hanako}},
+      {taro, true, {taro, hanako}},
+      {taro, false, {hanako}},
+  };
+  for (const auto& [user, voted, voters] : kSteps) {
+    site.Post(user, [&] {
+      SetEnqueteVoted(GetItem(), voted);
+      EXPECT_EQ(ListIds(GetItem().GetObject("VoterUIDs")), voters);
+    });
+  }
+}
+
 TEST_F(Comments, RefusedMentionsAreNamedForTheErrorPage) {
   site.Post("taro", [&] {
     const auto only_taro = [&](uint32_t id) { return id == taro; };

@@ -193,6 +193,23 @@ TEST_F(Board, MembersAndFollowersOfABoxAreItsSubscribers) {
   EXPECT_EQ(ErrorOf([&] { Post("taro", "", 0, category); }), 14814);
 }
 
+TEST_F(Board, NumberingOlderFollowsGoesOnWhereItsTimeRanOut) {
+  const auto number = [&](int32_t budget) {
+    return site.Post("", [&] { return NumberAllBulletinFollows(0, budget); });
+  };
+  EXPECT_EQ(number(0), NumberingResult::kNothingStored);
+  const MessageAddress entries[] = {Post("taro", "CanFollow=1"), Post("taro", "CanFollow=1")};
+  for (const MessageAddress& entry : entries) {
+    Follow("hanako", entry, "answer");
+    site.Post("", [&] { GetMessageFor(entry).RemoveProperty("MaxFollowNum"); });
+  }
+  EXPECT_EQ(number(1), NumberingResult::kMoreToDo);
+  EXPECT_EQ(Read(entries[0], "MaxFollowNum"), "1");
+  EXPECT_EQ(Read(entries[1], "MaxFollowNum"), "");
+  EXPECT_EQ(number(0), NumberingResult::kDone);
+  EXPECT_EQ(Read(entries[1], "MaxFollowNum"), "1");
+}
+
 TEST_F(Board, AMovedEntryTakesItsFilesUnderTheRightsOfItsNewBox) {
   const uint32_t closed = AddClosedCategory({hanako}, kWrites);
   const MessageAddress entry = MessageAddress::Entry(site.Post("taro", [] {

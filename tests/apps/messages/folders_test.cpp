@@ -1,3 +1,6 @@
+#include <functional>
+
+#include "apps/files/trash.h"
 #include "apps/messages/folders/filters.h"
 #include "apps/messages/folders/memos.h"
 #include "apps/messages/folders/search.h"
@@ -163,6 +166,40 @@ TEST_F(Folders, MemosMayTakeExactlyTheirLimit) {
   EXPECT_EQ(site.CountFiles("xn5/file/Cabinet"), 1u);
   attach("hanako", 10);
   EXPECT_FALSE(site.Post("hanako", [] { return IsMemoLimitExceeded(); }));
+}
+
+TEST_F(Folders, AChangedMemoComesFirstAndCountsTheFilesThatItHasNow) {
+  const std::string first = "Subject=first&File=" + Upload("taro", "a.txt", "123");
+  const uint32_t memo = site.Post("taro", [&] {
+    const uint32_t id = AddMemoFromRequest(Form(first), IdOf(FixedFolder::kUnsent));
+    AddMemo({.subject = "second"}, IdOf(FixedFolder::kUnsent));
+    EXPECT_EQ(GetMemoSize(id), 3);
+    return id;
+  });
+  site.PassTime(10);
+  const std::string changed = "Subject=changed&File=" + Upload("taro", "b.txt", "12345");
+  site.Post("taro", [&] {
+    CabinetRemoveFile(ListIds(GetFolderElement(memo).GetObject("FileIDs")).at(0), {});
+    ModifyMemoFromRequest(memo, Form(changed));
+  });
+  site.Post("taro", [&] {
+    EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kUnsent)),
+                ElementsAre("changed", "second"));
+    EXPECT_EQ(ListIds(GetFolderElement(memo).GetObject("FileIDs")).size(), 1u);
+    EXPECT_EQ(GetMemoSize(memo), 5);
+  });
+}
+
+TEST_F(Folders, NewSubscriptionsReplaceAllThatWereThere) {
+  site.Post("taro", [] {
+    const uint32_t kept = AddPersonalFolder("kept", "", 0);
+    const uint32_t left = AddPersonalFolder("left", "", 0);
+    SetPersonalSubscriptions(std::vector<HString>{"unsent", "trash"}, Ids{kept});
+    Ids subscribed = {IdOf(FixedFolder::kInbox), IdOf(FixedFolder::kUnsent),
+                      IdOf(FixedFolder::kTrash), kept, left};
+    std::erase_if(subscribed, std::not_fn(IsPersonalFolderSubscribed));
+    EXPECT_THAT(subscribed, ElementsAre(IdOf(FixedFolder::kUnsent), kept));
+  });
 }
 
 class FolderSearch : public PostOffice {

@@ -15,9 +15,9 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
+#include "apps/objects/copy_properties.h"
 #include "objectdb/stores/database_manager.h"
 #include "system/data_system.h"
-#include "apps/objects/copy_properties.h"
 
 using namespace messages;
 
@@ -198,8 +198,10 @@ void RefreshStoredFolderElement(HObject& message, CopyKind kind) {
   const HValue modified = visible->GetProperty(key::kModified);
   if (modified.IsEmpty() || IsUpToDate(*copy, *visible)) return;
   if (IsAfterDropping(*copy, modified.GetLong())) return;
-  CopyProperties(*visible, {key::kSubject, key::kModifierId, key::kEdited, key::kEditorId, key::kEditor,
-                  key::kEditorGroup}, *copy);
+  CopyProperties(*visible,
+                 {key::kSubject, key::kModifierId, key::kEdited, key::kEditorId, key::kEditor,
+                  key::kEditorGroup},
+                 *copy);
   SetElementChangeTime(*copy, modified);
   if (copy->GetProperty(key::kFileCount).IsEmpty()) {
     copy->SetProperty(key::kFileCount, CountFileIds(*visible));
