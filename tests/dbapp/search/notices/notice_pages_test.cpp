@@ -45,6 +45,28 @@ TEST_F(NoticePages, TheNoticeOfADeletedRecordLeadsNowhereAndIsClearedByAButton) 
   EXPECT_TRUE(phone_.Get("p=i").Shows("1件"));
 }
 
+// Whoever follows the link in a mail has not passed the start page, so his alerts still wait.
+TEST_F(NoticePages, WhatIsOpenedOrClearedIsNotAnnouncedByAMentionThatStillWaited) {
+  const std::string library = std::to_string(library_);
+  site_.Post("boss", [&] {
+    AddRule({.type = Type::kAdded, .notice_recipients = {taro_}, .mention_recipients = {taro_}});
+  });
+  const auto add_record = [&] { NotifyRecordAdded({.library = library_, .record = AddRecord()}); };
+
+  site_.Post("boss", add_record);
+  EXPECT_EQ(phone_.Get("p=db/record&DID=" + library + "&RID=1").error, 0);
+  EXPECT_THAT(ReadMentions("taro", {"RID"}), ElementsAre());
+
+  site_.Post("boss", [&] { NotifyCsvImport(library_, 3); });
+  EXPECT_EQ(phone_.Get("p=db/list&DID=" + library).error, 0);
+  EXPECT_THAT(ReadMentions("taro", {"RID"}), ElementsAre());
+
+  site_.Post("boss", add_record);
+  EXPECT_TRUE(phone_.Get("p=db/notices").Shows("RID=2"));
+  EXPECT_EQ(phone_.Post("p=db/notices&Clear=1&Item=c-" + library + "-2").error, 0);
+  EXPECT_THAT(ReadMentions("taro", {"RID"}), ElementsAre());
+}
+
 TEST_F(NoticePages, ThoseOfADeletedLibraryAreNeitherListedNorCountedFromThenOn) {
   TellOfTwoRecords();
   EXPECT_TRUE(phone_.Get("p=i").Shows("db/notices"));
