@@ -59,9 +59,9 @@ uint32_t GetTaskSubjectId(HDBDatabase& entry, HTarget& root) {
 std::optional<HString> FindRecordTitle(HString subject, HDBDatabase& entry, uint32_t number) {
   subject.RemoveChar('%');
   subject.RemoveChar('F');
-  if (subject == "n") return std::nullopt;
+  // Also for a number: the word for it would open the library as if it were to be changed.
   HTarget& root = entry.OpenInnerDatabase(LibraryMode::kRead);
-  HDBRecord* record = FindLibraryRecord(root, number);
+  HDBRecord* record = subject == "n" ? nullptr : FindLibraryRecord(root, number);
   if (!record) return std::nullopt;
   const uint32_t named = HValue(subject).GetDWord();
   const uint32_t id = named != 0 ? named : GetTaskSubjectId(entry, root);

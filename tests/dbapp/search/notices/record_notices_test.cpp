@@ -8,6 +8,8 @@
 #include "dbapp/values/comments/comment_editor.h"
 #include "support/random_steps.h"
 #include "system/general_system.h"
+#include "objectdb/stores/database.h"
+#include "system/data_system.h"
 #include "watched_library.h"
 
 namespace {
@@ -171,7 +173,10 @@ TEST_F(RecordNotices, ATitleShowsOnlyWhatTheUserMayRead) {
     return site_.Post(account, [&] {
       HTarget& notice = HPersonalLogic::NewRecordNotice(library_);
       notice.SetProperty("Subject", subject);
-      return GetRecordNoticeSubject(notice, library_, record);
+      const HString text = GetRecordNoticeSubject(notice, library_, record);
+      const HDatabase* store = HQXDataSystem::GetInstance().FindLibraryStore(library_);
+      EXPECT_TRUE(!store || store->GetAccessMode() == HDatabase::kReadOnly) << subject.View();
+      return text;
     });
   };
   const HString unit = site_.Post("boss", [&] {
