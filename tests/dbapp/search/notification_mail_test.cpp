@@ -238,6 +238,28 @@ TEST_F(LibraryMail, AFailureIsLoggedWithItsReasonAndTheRecordStays) {
   Do([&] { EXPECT_TRUE(FindLibraryRecord(GetLibraryRoot(library_), std::size(cases))); });
 }
 
+TEST_F(LibraryMail, ItLogsInByTheAccountForSmtpWhereThereIsOne) {
+  const auto send_as = [&](const char* name_key, const char* password_key, const char* password) {
+    Do([&] {
+      GetSettings().SetProperty(name_key, "hanako");
+      GetSettings().SetProperty(password_key, SealSecret(password));
+      AddRecord();
+    });
+  };
+  Do([&] {
+    GetSettings().SetProperty("SMTPPort", uint16_t{servers_.smtp});
+    GetSettings().SetProperty("SMTPAuth", 1);
+    GetSettings().SetProperty("SMTPType", 1);
+  });
+  send_as("Name", "_Password", "himitsu");
+  EXPECT_THAT(ReadSent("1.eml"), HasSubstr("rid=1"));
+
+  Do([] { GetSettings().SetProperty("_Password", SealSecret("wrong")); });
+  send_as("SMTPName", "_SMTPPassword", "himitsu");
+  EXPECT_THAT(ReadSent("2.eml"), HasSubstr("rid=2"));
+  EXPECT_EQ(ReadOperationLog(), "");
+}
+
 TEST_F(LibraryMail, NoneLeavesOfARequestThatFails) {
   const auto failing = [&] {
     AddRecord();

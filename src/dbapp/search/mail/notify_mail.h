@@ -26,7 +26,8 @@ class HNotifyMail {
   virtual bool Consume() { return false; }
 
   // What its own headers leave out comes from the mail's sender, subject and date, and from a plain
-  // text that has travelled in 7 bits.
+  // text that has travelled in 7 bits. Japanese text in UTF-8, as libraries send it, travels in 8
+  // bits and so gives no abstract.
   const ExternalNotifyData& GetData() const { return mail_.data; }
   const HString& GetNotifyVersion() const { return mail_.version; }
   bool VerifyDigest() const;
