@@ -13,8 +13,8 @@
 //
 //   Mention          notifications, the mention history, the users whom he mentioned last
 //   Notice           the history of what he has opened
-//   PrivateAlert     alerts that no application took; below it SimpleReply, the reactions to his
-//   items ExternalNotify   notifications that other systems sent by mail
+//   PrivateAlert     alerts that no application took, and as SimpleReply the reactions to his items
+//   ExternalNotify   notifications that other systems sent by mail
 
 // Enters the stored classes, the steps of the commit and this folder's own spool handlers.
 void RegisterNotify();

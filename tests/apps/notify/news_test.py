@@ -155,5 +155,49 @@ class NewsTest(unittest.TestCase):
                 self.assertFalse(self.is_told(reader, news.way))
 
 
+# The pages of single items, as against those of lists and menus.
+ITEM_PAGES = {"board/view", "db/record", "files/file", "mail/read", "messages/view", "notify/received",
+              "projects/document", "projects/task", "reports/view", "schedule/event", "schedule/memos", "workflow/view"}
+NEXT = "次のページ"
+
+
+def page_of(link):
+    return link.arguments()["p"]
+
+
+class SampleNewsTest(unittest.TestCase):
+    """What phones cannot post, the sample company has: mentions, reactions, mail and shared files."""
+
+    def setUp(self):
+        self.site = sites.Installation()
+        self.addCleanup(self.site.remove)
+
+    def list_items(self, phone, target):
+        """The links to items on all pages of a list."""
+        links = list(phone.open(target).links)
+        while any(text == NEXT for text, _ in phone.page.links):
+            links += phone.follow(NEXT).links
+        return [link for _, link in links if page_of(link) in ITEM_PAGES and len(link.arguments()) > 1]
+
+    def open_items(self, phone, *targets):
+        """Answers the names of their pages."""
+        pages = set()
+        for target in targets:
+            for item in self.list_items(phone, target):
+                self.assertFalse(phone.send(item).error, f"{target}: {item}")
+                pages.add(page_of(item))
+        return pages
+
+    def test_all_news_leads_to_its_item_and_then_so_does_the_history(self):
+        phone = sites.Phone(self.site).log_in("taro")
+        lists = "notify/list", "notify/received", "db/notices", "files/changed", "projects/news"
+        self.assertTrue(self.open_items(phone, "notify/replies"))
+        self.assertEqual(self.open_items(phone, *lists, "i"), ITEM_PAGES)
+        # An application waits until it is handled.
+        left = {page_of(item) for target in lists for item in self.list_items(phone, target)}
+        self.assertEqual(left, {"workflow/view"})
+        self.assertEqual(self.open_items(phone, "notify/history", "notify/history&Kind=Mention"), ITEM_PAGES)
+
+
 if __name__ == "__main__":
     unittest.main()

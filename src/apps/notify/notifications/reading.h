@@ -13,9 +13,10 @@ class HObject;
 //
 // An item is named by its application, in any case, and its ids. Other names find nothing.
 //
-//   "Library"    library, record       "Message"   store, message      "Project"   project,
-//   document "Forum"      entry                 "Report"    report              "Schedule"  event
-//   "PhoneMemo"  memo                  "Workflow"  work, step (0 for all of its steps)
+//   "Library"   library, record      "Forum"      entry
+//   "Message"   store, message       "Report"     report
+//   "Project"   project, document    "PhoneMemo"  memo
+//   "Schedule"  event                "Workflow"   work, step (0 for all of its steps)
 
 // The history gets the oldest first. What an application's builder throws ends the reading.
 void ReadMentionNotifications(const HString& application, uint32_t id, uint32_t sub_id = 0);

@@ -23,8 +23,7 @@
 //
 //   board       "BID", "FNUM"
 //   library     "DID", "RID", "FNUM", "CondType"; "Type" is "c" for a comment, else "add",
-//   "modify",
-//               "delete" or "remind"
+//               "modify", "delete" or "remind"
 //   message     "DBID", "EID", "FNUM"; "Type" is "a" for a new message, else "m"
 //   project     "PID", "DID", "FNUM", "DocTitle"
 //   report      "RID", "FNUM"

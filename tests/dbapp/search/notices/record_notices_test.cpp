@@ -6,10 +6,10 @@
 #include "dbapp/search/notices/notice_history.h"
 #include "dbapp/search/notices/reminders.h"
 #include "dbapp/values/comments/comment_editor.h"
-#include "support/random_steps.h"
-#include "system/general_system.h"
 #include "objectdb/stores/database.h"
+#include "support/random_steps.h"
 #include "system/data_system.h"
+#include "system/general_system.h"
 #include "watched_library.h"
 
 namespace {
