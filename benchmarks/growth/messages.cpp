@@ -7,6 +7,7 @@
 #include "apps/messages/personal/read_status.h"
 #include "apps/messages/personal/sending.h"
 #include "apps/messages/writing.h"
+#include "apps/objects/copy_properties.h"
 #include "apps/users/user_logic.h"
 #include "growth.h"
 #include "objectdb/model/relation.h"
@@ -28,7 +29,7 @@ void FillInbox(int32_t count, int32_t& time_stamp) {
     const HValue created = TakeEarlierTime(time_stamp);
     message.SetProperty("CTime", created);
     HTarget& copy = messages::NewCopy(MessageAddress::OfMessage(message), created, created);
-    messages::CopyProperties(message, copy, {"Subject", "UID", "Creator"});
+    CopyProperties(message, {"Subject", "UID", "Creator"}, copy);
     FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kInbox));
   }
 }
