@@ -26,7 +26,7 @@ def send_forms(phone):
     assert "jiro@aoba.example" in str(phone.follow("書きかけのメール").forms)
     assert "破棄しました" in phone.submit("Discard").text
 
-    phone.follow("フォルダを作る")
+    phone.follow("フォルダを追加")
     assert "作りました" in phone.submit("Save", Name="【秘】一時保管").text
     phone.follow("フォルダの変更・削除")
     assert "移動しました" in phone.submit("Move", PID=Label("受信箱")).text
