@@ -44,8 +44,8 @@ class WorkingDayTest(BrowserTest):
 
     def mail_comes_in(self):
         mail = email.message.EmailMessage()
-        mail["From"], mail["To"], mail["Subject"] = "ken@aoba.example", "taro@aoba.example", "デモ機の貸し出し"
-        mail.set_content("何台必要ですか。")
+        mail["From"], mail["To"], mail["Subject"] = "ken@aoba.example", "taro@aoba.example", "評価用ライセンスの件"
+        mail.set_content("何本必要ですか。")
         with smtplib.SMTP("127.0.0.1", self.smtp_port) as server:
             server.send_message(mail)
 
@@ -137,17 +137,17 @@ class WorkingDayTest(BrowserTest):
     def taro_answers_the_mail(self):
         """Nobody presses "receive": the job that starts at the next full minute does it."""
         taro = self.taro
-        taro.wait(lambda: taro.open() or taro.shows("デモ機の貸し出し"), seconds=180, pause=1)
-        taro.follow("デモ機の貸し出し")
+        taro.wait(lambda: taro.open() or taro.shows("評価用ライセンスの件"), seconds=180, pause=1)
+        taro.follow("評価用ライセンスの件")
         taro.follow("返信")
-        taro.type(Data="2台お願いします。")
+        taro.type(Data="2本お願いします。")
         taro.press("Send")
 
         ken = sites.Phone(self.site).log_in("ken")
         ken.open("mail/top")
         ken.submit("Receive")
         ken.follow("受信箱")
-        self.assertIn("2台お願いします。", ken.follow("Re: デモ機の貸し出し").text)
+        self.assertIn("2本お願いします。", ken.follow("Re: 評価用ライセンスの件").text)
 
 
 if __name__ == "__main__":
