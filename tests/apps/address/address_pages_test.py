@@ -1,5 +1,6 @@
 """The pages of the address book and of the users, on the sample data."""
 
+import re
 import unittest
 
 from sites import Installation, Label, Phone
@@ -106,6 +107,33 @@ class AddressPagesTest(unittest.TestCase):
                      f'% set Card.Company.Fax = "03-9999"\n')
         self.assertIn(b'href="tel:0355500100"', phone.open(f"address/person&ID={person}").body)
         self.assertNotIn("03-9999", phone.follow("朝日商事").text)
+
+    def test_each_mail_address_of_a_card_begins_a_mail_to_it(self):
+        site = self.copy_site()
+        person = self.card_id("taro", "青木")
+        site.run_job(f'% System.ChangeDatabaseMode("Address", "rw")\n'
+                     f'% set Card = Address.Person.Cards[{person}]\n% set Card.Mail = "a+b@x.example,<c_d@y.example>"\n')
+        phone = Phone(site).log_in("taro")
+        for recipient in ("a+b@x.example", "c_d@y.example"):
+            phone.open(f"address/person&ID={person}")
+            self.assertEqual(dict(phone.follow(recipient).forms[0].fields)["To"], recipient)
+
+    def test_a_company_leads_to_a_new_report_and_lists_it_first_until_it_is_deleted(self):
+        phone = Phone(self.copy_site()).log_in("taro")
+        company = "address/company&ID=" + self.card_id("taro", "朝日商事", "会社")
+        before = list_rows(phone.open(company), "reports/view")
+        phone.follow("報告書を書く")
+        text = re.search(rb'<textarea name="(\d+)"', phone.submit("Begin").body)[1].decode()
+        phone.submit("Next", {text: "値引きを求められました。"}, Subject="名刺からの報告")
+        phone.submit("Save")
+
+        newest, *older = list_rows(phone.follow("株式会社朝日商事"), "reports/view")
+        self.assertIn("名刺からの報告", newest)
+        self.assertEqual(older, before)
+        self.assertIn("値引きを求められました。", phone.follow("名刺からの報告").text)
+        phone.follow("削除")
+        phone.submit("Sure")
+        self.assertEqual(list_rows(phone.open(company), "reports/view"), before)
 
     def test_how_a_user_logs_in_is_neither_shown_nor_searched(self):
         site = self.copy_site()

@@ -83,6 +83,7 @@ TEST_F(UserAdministration, ANewUserLogsInAndAnUntouchedFormChangesNothing) {
     EXPECT_THAT(ListRelated(users::GetGroup(sales), "Users"), ElementsAre(taro, jiro));
     EXPECT_TRUE(DeleteAllUsers());
   });
+  site.Get("", [this] { EXPECT_EQ(users::GetMembersOf(users::GetGroup(sales)).GetCount(), 0); });
 }
 
 TEST_F(UserAdministration, ChangesOfAccountsAndPasswordsAreLogged) {
@@ -190,6 +191,21 @@ TEST_F(UserAdministration, ARowChangesOrAddsAGroupAndRenamingKeepsTheRest) {
     HTarget& group = users::GetGroup(sales);
     EXPECT_EQ(GetText(group, "Name") + GetText(group, "Yomi") + GetText(group, "Fax"),
               "Exportとれーど2");
+  });
+}
+
+TEST_F(UserAdministration, EditingAGroupReplacesItsProfileAndKeepsAKeyThatIsNotSent) {
+  site.Post("", [this] {
+    HCGIArgs::GetInstance().SetValue("GGFK", "key");
+    EditGroup(sales, {.name = "Trade", .url = " http://trade/ ", .fax = "2"});
+  });
+  EXPECT_EQ(Refusal("", [this] { EditGroup(sales, {.name = "Trade", .reading = "貿易"}); }), 14003);
+  EXPECT_EQ(Refusal("", [this] { EditGroup(taro, {.name = "Trade"}); }), 501);
+  site.Post("", [this] {
+    HTarget& group = users::GetGroup(sales);
+    EXPECT_EQ(GetText(group, "URL") + GetText(group, "Fax"), "http://trade/2");
+    EditGroup(sales, {.name = "Export"});
+    EXPECT_EQ(GetText(group, "Name") + GetText(group, "Fax") + GetText(group, "GGFK"), "Exportkey");
   });
 }
 
