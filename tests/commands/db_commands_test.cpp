@@ -11,6 +11,7 @@
 #include "dbapp/values/comments/comment_settings.h"
 #include "dbapp/values/editing/record_forms.h"
 #include "dbapp/values/relations/relation_changes.h"
+#include "support/phone.h"
 
 namespace {
 
@@ -119,6 +120,22 @@ TEST_F(LibraryCommands, ChooseAViewQueryOrFormViewThatTheUserMayUse) {
     EXPECT_EQ(check("hanako", "", without), kind.denied);
     EXPECT_EQ(check("taro", "", parts[0]), "error 501");
   }
+}
+
+TEST_F(LibraryCommands, ListAPlainViewForAUserWhoIsLimitedToFormViews) {
+  Add(For(name_, "#=apple"));
+  const uint32_t view = Edit([&] {
+    KeepFromAllBut(FreeUse().GetOrCreateFieldLayoutAccess(), hanako_);
+    CreateFormView(library_, "Short");
+    const uint32_t id = CreateLibraryView(library_, "Names");
+    AddViewColumn(Root(), GetLibraryView(Root(), id), name_);
+    return id;
+  });
+  Phone phone(site_);
+  phone.LogIn("taro");
+  const Answer list = phone.Get(Format("p=db/list&DID=%lu&VID=%lu", library_, view));
+  EXPECT_EQ(list.error, 0);
+  EXPECT_TRUE(list.Shows("apple"));
 }
 
 TEST_F(LibraryCommands, MatchARecordByTheFirstSearchThatIsGiven) {
