@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <array>
+#include <stdexcept>
 
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/tasks/task_settings.h"
@@ -26,6 +28,9 @@ struct Orders {
 
 HString NameCustomer(int32_t number) { return HString::Formatted("n%03ld", number % kCustomers); }
 HString NameOrder(int32_t number) { return HString::Formatted("c%06ld", number); }
+HString GetStatus(int32_t number) {
+  return std::array{"new", "open", "done"}[static_cast<size_t>(number) % 3];
+}
 
 // Answers the Relation field.
 uint32_t AddCustomers(const Orders& orders) {
@@ -69,13 +74,12 @@ Orders Design(const Installation& site) {
 
 // Those of one request are entered within the same second.
 void Enter(Installation& site, const Orders& orders, int32_t count) {
-  constexpr const char* kStatuses[] = {"new", "open", "done"};
   for (int32_t number = 1; number <= count;) {
     site.Post("hanako", [&] {
       for (const int32_t end = std::min(number + kPerRequest, count + 1); number < end; ++number) {
         AddRecord(orders.library, {{orders.code, NameOrder(number)},
                                    {orders.customer, NameCustomer(number)},
-                                   {orders.status, kStatuses[number % 3]},
+                                   {orders.status, GetStatus(number)},
                                    {orders.worker, "hanako"}});
       }
     });
@@ -87,19 +91,23 @@ Figure Get(const Installation& site, const char* account, const char* name, cons
   return GetPage(site, account, name, query.GetText(), shown.GetText());
 }
 
-// The two requests of an edit. Each gives the field another value than it has.
+// The two requests of an edit, each time of the next record down: one that has just been changed
+// lies at the end of its equal keys, where it is found at once.
 Figure Save(const Installation& site, const char* name, const Orders& orders, int32_t number,
-            uint32_t field, const std::array<std::string, 2>& values) {
-  const std::string page =
-      HString::Formatted("p=db/edit&DID=%lu&RID=%ld", orders.library, number).GetText();
-  const auto save = [&](const std::string& value) {
-    const std::string id = std::to_string(field);
-    return PostForm(site, "taro", "", page + "&Save=1&IFID=" + id + "&" + id + "=" + value);
-  };
-  return {name, [lock = PostForm(site, "taro", "", page + "&Begin=1"),
-                 saves = std::array{save(values[0]), save(values[1])}, turn = 0u]() mutable {
-            lock.run();
-            saves[turn++ % 2].run();
+            uint32_t field, HString (*make_value)(int32_t number)) {
+  Phone phone(site);
+  phone.LogIn("taro");
+  return {name, [=]() mutable {
+            --number;
+            const HString save =
+                HString::Formatted("Save=1&IFID=%lu&%lu=%s", field, field, make_value(number));
+            for (const HString& values : {HString("Begin=1"), save}) {
+              const HString form = HString::Formatted("p=db/edit&r=Plexon&DID=%lu&RID=%ld&%s",
+                                                      orders.library, number, values);
+              if (phone.Send("POST", form.GetText()).status != 302) {
+                throw std::runtime_error(form.GetText());
+              }
+            }
           }};
 }
 
@@ -121,17 +129,16 @@ std::vector<Figure> Prepare(Installation& site, int32_t count) {
     return list + HString::Formatted("&Sort=%lu&Head=%ld&HID=%lu", field, middle, middle_id);
   };
   const HString twentieth = NameOrder(middle + 19);
-  const std::string code = NameOrder(middle - 1).GetText();
   return {Get(site, "taro", "20 rows from the middle", from_middle(orders.code), twentieth),
           Get(site, "hanako", "the same of one's own records", from_middle(orders.code), twentieth),
           Get(site, "taro", "a record's page",
               HString::Formatted("p=db/record&DID=%lu&RID=%ld", orders.library, middle), "Kobe"),
-          Save(site, "locking and saving a record", orders, middle - 1, orders.code,
-               {code + "a", code + "b"}),
+          Save(site, "locking and saving a record", orders, middle, orders.code,
+               [](int32_t number) { return NameOrder(number) + "a"; }),
           Linear(Get(site, "taro", "20 rows among equal keys", from_middle(orders.status),
                      NameOrder(middle))),
-          Linear(Save(site, "an edit among equal keys", orders, middle - 2, orders.status,
-                      {"new", "open"})),
+          Linear(Save(site, "an edit among equal keys", orders, middle, orders.status,
+                      [](int32_t number) { return GetStatus(number + 1); })),
           Linear(Get(site, "taro", "a quick search with one hit",
                      list + "&Text=" + NameOrder(middle), "RID=" + HValue(middle).GetString())),
           Linear(Get(site, "hanako", "counting tasks", "p=db/tasks", "Orders"))};
