@@ -48,13 +48,17 @@ size_t FindWebAddressEnd(std::string_view text, size_t begin) {
   return end > begin + scheme ? end : begin;
 }
 
+// Whether the last byte of the text can be part of a mailbox. An apostrophe after a letter belongs
+// to a name, as in "o'neil"; any other opens a quotation.
+bool EndsInMailbox(std::string_view text) {
+  if (text.ends_with('\'')) return text.size() > 1 && IsAsciiLetterOrDigit(text[text.size() - 2]);
+  return IsAsciiLetterOrDigit(text.back()) || kMailboxSigns.find(text.back()) != text.npos;
+}
+
 // The mail address around an "@".
 std::optional<TextLink> FindMailAddress(std::string_view text, size_t start, size_t at) {
   size_t begin = at;
-  while (begin > start && (IsAsciiLetterOrDigit(text[begin - 1]) ||
-                           kMailboxSigns.find(text[begin - 1]) != text.npos)) {
-    --begin;
-  }
+  while (begin > start && EndsInMailbox(text.substr(start, begin - start))) --begin;
   size_t end = FindRunEnd(text, at + 1, kDomainSigns);
   while (end > at + 1 && !IsAsciiLetterOrDigit(text[end - 1])) --end;
   const std::string_view domain = text.substr(at + 1, end - at - 1);

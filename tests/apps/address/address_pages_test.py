@@ -112,9 +112,10 @@ class AddressPagesTest(unittest.TestCase):
         site = self.copy_site()
         person = self.card_id("taro", "青木")
         site.run_job(f'% System.ChangeDatabaseMode("Address", "rw")\n'
-                     f'% set Card = Address.Person.Cards[{person}]\n% set Card.Mail = "a+b@x.example,<c_d@y.example>"\n')
+                     f'% set Card = Address.Person.Cards[{person}]\n'
+                     '% set Card.Mail = "a+b@x.example,<c_d@y.example> \'o\'neil@z.example\'"\n')
         phone = Phone(site).log_in("taro")
-        for recipient in ("a+b@x.example", "c_d@y.example"):
+        for recipient in ("a+b@x.example", "c_d@y.example", "o'neil@z.example"):
             phone.open(f"address/person&ID={person}")
             self.assertEqual(dict(phone.follow(recipient).forms[0].fields)["To"], recipient)
 
