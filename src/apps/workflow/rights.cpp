@@ -40,14 +40,6 @@ void AddOnce(HVector& managers, uint32_t user_id) {
   if (!managers.Contains(user_id)) managers.Add(user_id);
 }
 
-bool IsOnRoute(HObject& work, uint32_t user_id) {
-  const auto is_user = [user_id](HObject* entry) { return GetUserId(*entry) == user_id; };
-  for (HObject* step : ListChildren(work, kRoute)) {
-    if (std::ranges::any_of(ListChildren(*step, kMembers), is_user)) return true;
-  }
-  return std::ranges::any_of(ListChanges(work), is_user);
-}
-
 }  // namespace
 
 bool WorkFlowIsManager() { return !IsRestricted() || IsAmongManagersOf(WorkFlowGetRoot()); }
@@ -113,12 +105,14 @@ bool ManagesWork(HObject& work) {
   return WorkFlowIsManager() && ManagesFolderOf(Follow(&work, "Form"));
 }
 
+bool TakesPart(HObject& work, uint32_t user_id) {
+  return GetUserId(work) == user_id || std::ranges::count(ListUsersOnRoute(work), user_id) ||
+         WorkFlowGetCurrentType(work, user_id) != Handling::kNone;
+}
+
 bool MayRead(HObject& work) {
   const HObject* user = GetCurrentLoginUser();
-  if (!user) return false;
-  const uint32_t id = user->GetOID();
-  return GetUserId(work) == id || IsOnRoute(work, id) || ManagesWork(work) ||
-         WorkFlowGetCurrentType(work, id) != Handling::kNone;
+  return user && (TakesPart(work, user->GetOID()) || ManagesWork(work));
 }
 
 HObject& GetReadableWork(uint32_t work_id) {

@@ -30,8 +30,10 @@ namespace workflow {
 // A manager, who also manages the folder of the work's form.
 bool ManagesWork(HObject& work);
 
-// The one rule for reading a work: its applicant, the members of its route and those who were
-// replaced there, whoever manages it, and whoever still holds it.
+// Its applicant, the members of its route, those who were replaced there, and whoever holds it.
+bool TakesPart(HObject& work, uint32_t user_id);
+
+// The one rule for reading a work: the user takes part in it, or manages it.
 bool MayRead(HObject& work);
 // The work of that id; HServerException 10103 when the user may not read it.
 HObject& GetReadableWork(uint32_t work_id);

@@ -16,6 +16,8 @@ using namespace workflow;
 
 namespace {
 
+constexpr char kWorkBoxes[] = "WorkBoxes";
+
 HObject& GetChild(HObject& parent, const char* name) {
   return *GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName);
 }
@@ -65,7 +67,12 @@ HVector& WorkFlowGetManagers() { return GetValues(WorkFlowGetRoot(), "Managers")
 
 bool WorkFlowIsRouteChangeAllowed() { return IsSet(WorkFlowGetRoot(), "AllowChangeRoute"); }
 
-HObject& WorkFlowGetWorkBox(uint32_t user_id) { return GetEntryOfUser("WorkBoxes", user_id); }
+HObject& WorkFlowGetWorkBox(uint32_t user_id) { return GetEntryOfUser(kWorkBoxes, user_id); }
+
+HObject* WorkFlowFindWorkBox(uint32_t user_id) {
+  HMap* boxes = AsMap(WorkFlowGetRoot().GetObject(kWorkBoxes));
+  return boxes ? boxes->Seek(user_id) : nullptr;
+}
 
 HObject& WorkFlowGetUserSettings(uint32_t user_id) {
   HObject& settings = GetEntryOfUser("Users", user_id);

@@ -29,6 +29,7 @@ HVector& WorkFlowGetTitleNames();
 HVector& WorkFlowGetManagers();
 bool WorkFlowIsRouteChangeAllowed();
 HObject& WorkFlowGetWorkBox(uint32_t user_id);
+HObject* WorkFlowFindWorkBox(uint32_t user_id);
 HObject& WorkFlowGetUserSettings(uint32_t user_id);
 
 // The route of a work or a form. A missing one is made with the class, and is 501 without one.

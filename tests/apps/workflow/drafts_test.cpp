@@ -363,7 +363,10 @@ TEST(WorkFlowTexts, NumbersAreGroupedAndLoseEmptyDecimals) {
   for (const auto& [value, decimals, text] : cases)
     EXPECT_EQ(WorkFlowValueToText(value, {decimals}), text);
   EXPECT_EQ(WorkFlowRoundResult(2.0 / 3, 1, WorkFlowRounding::kNearest), HValue(0.7));
-  EXPECT_TRUE(WorkFlowIsBlank(" 　"));
+  EXPECT_EQ(WorkFlowCompareText("Apple", "apple"), 0);
+  EXPECT_EQ(WorkFlowCompareText("a", "C"), -2);
+  EXPECT_TRUE(WorkFlowIsBlank(" \x81\x40"));
+  EXPECT_FALSE(WorkFlowIsBlank(" 　"));
   EXPECT_FALSE(WorkFlowIsBlank("") || WorkFlowIsBlank(" a") || WorkFlowIsBlank("\x81"));
 }
 

@@ -147,6 +147,33 @@ TEST_F(Forms, LieInOneFolderAndPassWithdrawnOnes) {
   EXPECT_EQ(ErrorOf([&] { Send(forms[1]); }), 16310);
 }
 
+TEST_F(Forms, AreChangedPartByPartAndTellWhoDidIt) {
+  const uint32_t form = MakeForm({{Kind::kSerial, {"cay"}}, {Kind::kSerial, {"bob"}, true}});
+  const uint32_t item = AddItem(form, "String", {{"Size", 8}});
+  const uint32_t work = Send(form);
+  site_.Post("dan", [&] {
+    const uint32_t folder = WorkFlowCreateFolder({"Folder"});
+    WorkFlowSetFormName(form, {"Trip", folder, "why"});
+    WorkFlowSetFormDetail(form, "memo");
+    WorkFlowRemoveFormStep(form, GetStep(WorkFlowGetForm(form), 0).GetOID());
+    AddArguments("Name=Fare&Unit=yen&Default=12.50");
+    WorkFlowModifyFormItem(form, item, "Number");
+    EXPECT_EQ(WorkFlowGetForm(form).GetProperty("RenewUID").GetDWord(), Id("dan"));
+    EXPECT_EQ(Describe(WorkFlowGetForm(form)),
+              "Detail=memo Explain=why Name=Trip (Decision=1 ForceUseDefault=0 Name=Step "
+              "ParallelType=0 (Default=" +
+                  Text(Id("bob")) +
+                  " ))(Default=12.500000 Name=Fare Size=8 Type=Number Unit=yen )");
+
+    EXPECT_FALSE(WorkFlowIsWorkManager(work));
+    WorkFlowModifyFolder(folder, {"His", {&form, 1}, Ids{Id("dan"), Id("dan")}});
+    EXPECT_TRUE(WorkFlowIsWorkManager(work));
+    EXPECT_EQ(ListIds(WorkFlowGetFolder(folder).GetObject("Managers")), Ids{Id("dan")});
+    EXPECT_EQ(ErrorOf([&] { WorkFlowSetFormName(form, {}); }), 10204);
+    EXPECT_EQ(ErrorOf([&] { WorkFlowModifyFormItem(form, item, "Memo"); }), 10201);
+  });
+}
+
 TEST_F(Forms, AreImportedFromEveryOlderFormat) {
   const HString bob = Text(Id("bob"));
   const std::string member = "(Default=" + Text(Id("bob")) + " )";

@@ -300,6 +300,42 @@ TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {
   });
 }
 
+TEST_F(Routes, WhoIsDroppedFromACorrectedRouteKeepsNoRowThatHeCannotOpen) {
+  const uint32_t form = MakeForm({{Kind::kParallel, {"bob", "cay", "dan"}, true}});
+  const uint32_t work = Send(form);
+  Handle("bob", work, Action::kApprove);
+  Handle("cay", work, Action::kSendBack);
+  Correct(form, work);
+  Compose("ann", "", [&] {
+    WorkFlowSetDraftStepMembers(GetStep(WorkFlowGetDraftWork(), 0).GetOID(),
+                                {WorkFlowMemberEdit::kKeepOnly, {Id("cay")}});
+    WorkFlowResendWork();
+  });
+  // dan still holds the work, until he confirms it away.
+  for (const auto& [account, is_listed] : {std::pair{"bob", false}, {"cay", true}, {"dan", true}}) {
+    site_.Get(account, [&] {
+      EXPECT_EQ(FindBoxOf(Id(account), Box::kReceived)->ContainsOID(work), is_listed) << account;
+    });
+  }
+}
+
+TEST_F(Routes, AskingWhetherAWorkWaitsStoresNothing) {
+  const uint32_t work = Send(MakeForm());
+  site_.Get("fay", [&] {
+    EXPECT_FALSE(WorkFlowIsInHandleBox(work));
+    EXPECT_FALSE(WorkFlowFindWorkBox(Id("fay")));
+  });
+}
+
+TEST_F(Routes, BeginWithNoSubjectOfBlanksAlone) {
+  const std::string form = "p=workflow/compose&Next=1&ID=" + Text(MakeForm()) + "&Subject=";
+  Phone ann(site_);
+  ann.LogIn("ann");
+  for (const auto& [subject, error] : {std::pair{"+", 10204}, {"　+", 10204}, {"", 0}, {"12", 0}}) {
+    EXPECT_EQ(ann.Post(form + subject).error, error) << subject;
+  }
+}
+
 TEST_F(Routes, NobodyApprovesWhatHeHasNotSeenOrDoesTwoThingsAtOnce) {
   site_.SetTime({2024, 5, 1, 9, 0});
   const uint32_t form = MakeForm({{Kind::kParallel, {"bob", "cay"}, true}});

@@ -78,6 +78,14 @@ void StartRoute(HObject& work) {
   WorkFlowDeliverPending(work);
 }
 
+// Their lists would else show a work that they can neither open nor take off.
+void TakeFromFormerMembers(HObject& work, const std::vector<uint32_t>& earlier_users) {
+  for (const uint32_t id : earlier_users) {
+    if (TakesPart(work, id)) continue;
+    if (HCollection* received = FindBoxOf(id, Box::kReceived)) received->Remove(&work);
+  }
+}
+
 void EndDraft() {
   WorkFlowRemoveDraftWork(WorkFlowGetDraft().GetProperty("wDID").GetDWord());
   WorkFlowDiscardDraftWork();
@@ -116,7 +124,9 @@ void WorkFlowResendWork() {
   RequireApplicant(work);
   if (!IsSet(work, kSentBack)) throw HWorkFlowException(kErrorNotNow);
   PrepareDraft(draft);
+  const std::vector<uint32_t> earlier_users = ListUsersOnRoute(work);
   WorkFlowCopyWorkContents(work, draft, WorkFlowContents::kRoute);
+  TakeFromFormerMembers(work, earlier_users);
 
   // A member who is back on the route could else do nothing but confirm that he once left it.
   for (HObject* change : ListChanges(work)) change->SetPropertyLong(kChangeConfirmed, 1);

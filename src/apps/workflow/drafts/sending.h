@@ -11,8 +11,9 @@ class HObject;
 // no users any more are dropped. It raises what the checks of the route, the subject and the values
 // raise, and 16332 when the installation holds as many works as it may.
 uint32_t WorkFlowSendWork();
-// Makes it the content of the work that was sent back, whose route begins again. 16308 for another
-// than its applicant, 16319 when it is not back with him any more.
+// Makes it the content of the work that was sent back, whose route begins again. It leaves the
+// "Recept" box of those who have no part in it any more. 16308 for another than its applicant,
+// 16319 when it is not back with him any more.
 void WorkFlowResendWork();
 // Keeps its values and attachments for later, and answers the id of what is kept.
 uint32_t WorkFlowSaveDraftWork();

@@ -142,8 +142,7 @@ HValue WorkFlowGetDraftItemValue(uint32_t definition_id, uint32_t saved_id) {
 }
 
 bool WorkFlowIsBlank(std::string_view text) {
-  // The ideographic blank, also as Shift_JIS has it.
-  constexpr std::string_view kBlanks[] = {" ", "　", "\x81\x40"};
+  constexpr std::string_view kBlanks[] = {" ", "\x81\x40"};
   if (text.empty()) return false;
   while (!text.empty()) {
     const auto blank =

@@ -42,7 +42,8 @@ void WorkFlowCopyWorkItem(HObject& copy, HObject& item, HObject& target, HObject
 HValue WorkFlowGetItemValue(uint32_t definition_id, uint32_t work_id);
 HValue WorkFlowGetDraftItemValue(uint32_t definition_id, uint32_t saved_id);
 
-// Whether a text that is not empty holds nothing but blanks, ideographic ones too.
+// Whether a text that is not empty holds nothing but blanks. The ideographic one counts only as
+// Shift_JIS writes it, not in UTF-8.
 bool WorkFlowIsBlank(std::string_view text);
 // 0 for texts that are equal but for the case of ASCII letters, else the order of the two.
 int32_t WorkFlowCompareText(const HString& a, const HString& b);

@@ -37,7 +37,7 @@ const std::vector<TypeRow>& GetTypes() {
       {"Radio", {}},
       {"Select", {}, true},
       {"File", {}},
-      {"Number", {"Size", "Unit", "Pos", "Right"}},
+      {"Number", {"Unit", "Pos", "Right"}},
       {"Calculation", {"CalcType", "Hidden", "Unit", "Decimal", "Pos", "Right"}},
       {"RouteSearch", {"SearchType", "Unit", "Pos"}},
   };
@@ -218,6 +218,7 @@ ItemType WorkFlowCopyItem(HObject& copy, HObject& source) {
   copy.SetPropertyLong("Necessary", source.GetProperty("Necessary").GetLong());
   for (const char* key : Describe(type).settings) CopyProperties(source, {key}, copy);
   if (HasChoices(type)) CopyValues(source, kItems, copy);
+  if (type == ItemType::kNumber) CopyProperties(source, {"Size"}, copy);
   if (type == ItemType::kCalculation) CopyCalculation(source, copy);
   if (type == ItemType::kRouteSearch) {
     copy.SetPropertyLong("SearchType", source.GetProperty("SearchType").GetLong());

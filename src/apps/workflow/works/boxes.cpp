@@ -57,6 +57,11 @@ HCollection& GetBox(HObject& boxes, Box box) {
   return RequireCollection(GetOrCreateRelation(&boxes, name, kind, name_on_work, class_name));
 }
 
+HCollection* FindBoxOf(uint32_t user_id, Box box) {
+  HObject* boxes = WorkFlowFindWorkBox(user_id);
+  return boxes ? AsCollection(FindBox(*boxes, box)) : nullptr;
+}
+
 bool AddToBox(HObject& boxes, Box box, HObject& work) {
   HCollection& works = GetBox(boxes, box);
   if (works.Contains(&work)) return false;
@@ -72,7 +77,7 @@ bool AddToBox(HObject& boxes, Box box, HObject& work) {
 }  // namespace workflow
 
 bool WorkFlowIsInHandleBox(uint32_t work_id) {
-  HCollection* works = AsCollection(FindBox(GetOwnBoxes(), Box::kHandle));
+  HCollection* works = FindBoxOf(RequireLoginUser().GetOID(), Box::kHandle);
   return works && works->ContainsOID(work_id);
 }
 

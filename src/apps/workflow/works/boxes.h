@@ -26,6 +26,8 @@ std::optional<Box> FindBoxByName(std::string_view name);
 HObject* FindBox(HObject& boxes, Box box);
 HCollection& RequireBox(HObject& boxes, Box box);
 HCollection& GetBox(HObject& boxes, Box box);
+// The same as FindBox by the user's id; it does not even make his boxes.
+HCollection* FindBoxOf(uint32_t user_id, Box box);
 // Puts the work into a user's box; false when it is there already.
 bool AddToBox(HObject& boxes, Box box, HObject& work);
 

@@ -124,6 +124,16 @@ std::vector<HObject*> ListOpenChanges(HObject& member, uint32_t user_id) {
   return changes;
 }
 
+std::vector<uint32_t> ListUsersOnRoute(HObject& work) {
+  std::vector<uint32_t> ids;
+  for (HObject* step : ListChildren(work, kRoute)) {
+    for (HObject* member : ListChildren(*step, kMembers)) ids.push_back(GetUserId(*member));
+  }
+  for (HObject* change : ListChanges(work)) ids.push_back(GetUserId(*change));
+  std::erase(ids, 0);
+  return ids;
+}
+
 }  // namespace workflow
 
 HObject* WorkFlowFindPendingStep(HCollection& route, uint32_t user_id) {

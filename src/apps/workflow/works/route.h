@@ -48,6 +48,8 @@ bool IsPassed(HObject& step);
 std::vector<HObject*> ListChanges(HObject& work);
 // Those of this member in which that user was taken out, and which he has not confirmed.
 std::vector<HObject*> ListOpenChanges(HObject& member, uint32_t user_id);
+// The users of all steps, and those who were replaced there. An id may come more than once.
+std::vector<uint32_t> ListUsersOnRoute(HObject& work);
 
 enum class AllowedAction : int32_t { kNothing = -1, kJudge = 0, kConfirm = 2 };
 
