@@ -261,6 +261,7 @@ TEST_F(Story, TellsDatesInWords) {
       {EventTimes::WholeDays(May(2), May(4)), " 5 月 2 日（木） ～ 5 月 4 日（土）（終日）"},
       {Every({Rule::kWorkingDays}, May(1), {}, {}, {}), "毎日（土日を除く）（終日）"},
       {Every({Rule::kMonthly, 15}, May(1), {}, {9, 0}, {}), "毎月 15 日9:00"},
+      {Every({Rule::kMonthly, 0}, May(1), {}, {9, 0}, {}), "毎月 末日9:00"},
       {Every({Rule::kLastWeek, 5}, May(1)), "毎月 最終 金曜日9:00 ～ 10:00"},
   };
   site.Post("taro", [&] {

@@ -33,6 +33,7 @@ HString FormatRule(const Rule& rule) {
   constexpr const char* kWeeks[] = {"第１", "第２", "第３", "第４", "最終"};
   if (rule.type == Rule::kDaily) return "毎日";
   if (rule.type == Rule::kWorkingDays) return "毎日（土日を除く）";
+  if (rule.type == Rule::kMonthly && rule.day == Rule::kLastDayOfMonth) return "毎月 末日";
   if (rule.type == Rule::kMonthly) return HString::Formatted("毎月 %ld 日", rule.day);
   if (rule.type == Rule::kWeekly)
     return HString::Formatted("毎週 %s曜日", GetWeekDayName(rule.day));
