@@ -127,10 +127,11 @@ class MailTest(BrowserTest):
             "半端な時刻": (f"DTSTART:{year}0310T010700Z\r\nDTEND:{year}0310T025300Z", "10:07～11:53"),
             "夜中まで": (f"DTSTART:{year}0310T220000\r\nDTEND:{year}0310T240000", "22:00～24:00"),
             "泊まり": (f"DTSTART:{year}0310T220000\r\nDTEND:{year}0311T060000", "3/10（.）22:00 ～ 3/11（.）6:00"),
+            "三日間": (f"DTSTART;VALUE=DATE:{year}0310\r\nDTEND;VALUE=DATE:{year}0313", "3/10（.）.*～.*3/12（.）"),
         }
         for title, (times, shown) in invitations.items():
             with self.subTest(title):
-                self.deliver(title, f"BEGIN:VCALENDAR\r\nBEGIN:VEVENT\r\nSUMMARY:{title}\r\n{times}\r\n"
+                self.deliver(title, f"BEGIN:VCALENDAR\r\nVERSION:2.0\r\nBEGIN:VEVENT\r\nSUMMARY:{title}\r\n{times}\r\n"
                                     "DESCRIPTION;ENCODING=QUOTED-PRINTABLE:one=0D=0Atwo\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n")
                 taro = self.receive("taro", title)
                 taro.follow("スケジュールに登録する")

@@ -97,6 +97,38 @@ TEST(VCalendarText, ConvertsEncodedValuesOfOtherCharsets) {
   }
 }
 
+HVCalendarEvent ReadEvent(const std::string& version, const std::string& lines) {
+  return *Read("BEGIN:VCALENDAR\r\nVERSION:" + version + "\r\nBEGIN:VEVENT\r\n" + lines +
+               "\r\nEND:VEVENT\r\nBEGIN:VTIMEZONE\r\nBEGIN:STANDARD\r\nDTSTART:19700101T000000\r\n"
+               "END:STANDARD\r\nEND:VTIMEZONE\r\nEND:VCALENDAR\r\n")
+              .GetValues();
+}
+
+TEST(VCalendarText, FoldsAndEscapesAsItsVersionSays) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"1.0", "DESCRIPTION:a\r\n b\r\n\tSUMMARY:c\\n", "a b\tSUMMARY:c\\n"},
+      {"2.0", "DESCRIP\r\n TION:a\r\n b\r\n\t c", "ab c"},
+      {"2.0", "DESCRIPTION:a\\, b\\\r\n nc\\\\n\\", "a, b\r\nc\\n"},
+      {"2.0", "DESCRIPTION:own\r\nBEGIN:VALARM\r\nDESCRIPTION:REMINDER\r\nEND:VALARM", "own"}};
+  for (const auto& [version, lines, description] : cases) {
+    EXPECT_EQ(ReadEvent(version, lines).description, description) << lines;
+  }
+}
+
+TEST(VCalendarText, EndsWholeDaysAsItsVersionSays) {
+  const std::tuple<const char*, std::string, HDateTime> cases[] = {
+      {"1.0", "DATE:20240504", {May(4), {}}},
+      {"2.0", "DATE:20240504", {May(3), {}}},
+      {"2.0", "DATE:20240502", {May(2), {}}},
+      {"2.0", "DATE-TIME:20240504T093000", {May(4), {9, 30}}}};
+  for (const auto& [version, line, end] : cases) {
+    const HVCalendarEvent read =
+        ReadEvent(version, "DTEND;VALUE=" + line + "\r\nDTSTART;VALUE=DATE:20240502");
+    EXPECT_EQ(read.start, HDateTime(May(2), {}));
+    EXPECT_EQ(read.end, end) << version << " " << line;
+  }
+}
+
 TEST_F(VCalendar, IsUnderstoodByVobjectAndUnderstandsIt) {
   const std::string ours = site.Post("taro", [&] {
     const EventContent content = {{"", "打ち合わせ", "一行目\r\n二行目"}, {{taro}}};
@@ -123,6 +155,16 @@ print(event.summary.value, event.description.value.split(), event.dtstart.value,
   EXPECT_EQ(theirs("datetime(2024, 5, 2, 9, 30)"), HDateTime(May(2), {9, 30}));
   EXPECT_EQ(theirs("datetime(2024, 5, 2, 16, 30, tzinfo=tz.tzutc())"), HDateTime(May(3), {1, 30}));
   EXPECT_EQ(theirs("date(2024, 5, 2)"), HDateTime(May(2), {}));
+
+  constexpr char kWrites[] = R"(
+import sys, vobject
+calendar = vobject.iCalendar()
+calendar.add("vevent").add("description").value = sys.argv[1]
+sys.stdout.write(calendar.serialize())
+)";
+  const char* const memo = "長い長い説明の文章が、何度も折り返されるほど続きます。\r\nA; B, C:\\new";
+  EXPECT_EQ(Read(RunProgram({kPython, "-X", "utf8", "-c", kWrites, memo})).GetValues()->description,
+            memo);
 }
 
 }  // namespace

@@ -37,6 +37,8 @@ using Text = std::string_view;
 constexpr char kQuotedPrintable[] = "QUOTED-PRINTABLE";
 constexpr char kBase64[] = "BASE64";
 constexpr char kSevenBit[] = "7bit";
+// Their times and descriptions are not the event's.
+constexpr Text kOtherComponents[] = {"VALARM", "VTIMEZONE"};
 constexpr int32_t kFirstYear = 1970;
 constexpr int32_t kLastYear = 2038;
 
@@ -110,7 +112,7 @@ HString GetAttendeeName(const Property& attendee) {
 
 void ReadMoment(const Property& property, HDateTime& moment) {
   const bool is_date = std::ranges::any_of(property.parameters, [](const auto& parameter) {
-    return BeginsWithNoCase(parameter.name, "VALUE") && BeginsWithNoCase(parameter.value, "DATE");
+    return BeginsWithNoCase(parameter.name, "VALUE") && IsSameName(parameter.value, "DATE");
   });
   moment = HVCalendar::ParseDateTime(property.value, is_date ? Form::kDateOnly : Form::kDateAndTime)
                .value_or(moment);
@@ -152,6 +154,74 @@ void ReadProperty(const Property& property, HVCalendarEvent& event) {
   }
 }
 
+HString Unescape(Text text) {
+  HString plain = TakeUntil(text, '\\');
+  while (!text.empty()) {
+    plain += BeginsWithNoCase(text, "n") ? "\r\n" : text.substr(0, 1);
+    text.remove_prefix(1);
+    plain += TakeUntil(text, '\\');
+  }
+  return plain;
+}
+
+// Reads the lines of one calendar. This system writes vCalendar 1.0. Most other programs write
+// version 2.0, iCalendar, which folds lines otherwise, escapes its texts, and ends an event of whole
+// days with the day after it.
+class EventReader {
+ public:
+  EventReader(Text calendar, bool is_quoted_part)
+      : rest_(calendar), is_quoted_part_(is_quoted_part) {}
+
+  HVCalendarEvent Read() {
+    while (const std::optional<std::string> line = TakeUnfoldedLine()) {
+      if (line->find(':') != line->npos) Take(ParseProperty(*line));
+    }
+    if (is_icalendar_) AdaptICalendar();
+    return std::move(event_);
+  }
+
+ private:
+  std::optional<std::string> TakeUnfoldedLine() {
+    const std::optional<Text> first = TakeContentLine(rest_);
+    if (!first) return std::nullopt;
+    std::string line = IsQuoted(*first) ? JoinSoftBreaks(*first, rest_) : std::string(*first);
+    while (rest_.starts_with(' ') || rest_.starts_with('\t')) {
+      const std::optional<Text> next = TakeContentLine(rest_);
+      if (!next) break;
+      line += next->substr(is_icalendar_ ? 1 : 0);
+    }
+    return line;
+  }
+
+  bool IsQuoted(Text line) const {
+    if (Has(line, kQuotedPrintable)) return true;
+    return is_quoted_part_ && !is_icalendar_ && !Has(line, kSevenBit) && !Has(line, kBase64);
+  }
+
+  void Take(const Property& property) {
+    const auto is_named = [&](Text name) { return IsSameName(name, TrimmedView(property.value)); };
+    if (IsSameName(property.name, "VERSION")) is_icalendar_ = is_named("2.0");
+    if (std::ranges::any_of(kOtherComponents, is_named)) {
+      if (IsSameName(property.name, "BEGIN")) in_other_component_ = true;
+      if (IsSameName(property.name, "END")) in_other_component_ = false;
+    }
+    if (!in_other_component_) ReadProperty(property, event_);
+  }
+
+  void AdaptICalendar() {
+    event_.summary = Unescape(event_.summary);
+    event_.description = Unescape(event_.description);
+    HDateTime& end = event_.end;
+    if (end.IsDateValid() && !end.IsTimeValid() && end.date != event_.start.date) end.date.PrevDay();
+  }
+
+  Text rest_;
+  const bool is_quoted_part_;
+  bool is_icalendar_ = false;
+  bool in_other_component_ = false;
+  HVCalendarEvent event_;
+};
+
 // -1 where the text has not that many digits.
 int32_t ReadDigits(Text text, size_t place, size_t count) {
   const Text digits = text.substr(std::min(place, text.size()), count);
@@ -181,15 +251,7 @@ bool HVCalendar::Parse() {
   const Text encoding = part_->FindHeaderField("Content-Transfer-Encoding").value_or("");
   const bool is_quoted_part =
       !Has(encoding, kSevenBit) && !Has(encoding, kBase64) && Has(encoding, kQuotedPrintable);
-
-  values_.emplace();
-  Text rest = FindCalendar(body);
-  while (const std::optional<Text> first = TakeContentLine(rest)) {
-    const bool is_quoted = Has(*first, kQuotedPrintable) ||
-                           (is_quoted_part && !Has(*first, kSevenBit) && !Has(*first, kBase64));
-    const std::string line = is_quoted ? JoinSoftBreaks(*first, rest) : std::string(*first);
-    if (line.find(':') != line.npos) ReadProperty(ParseProperty(line), *values_);
-  }
+  values_ = EventReader(FindCalendar(body), is_quoted_part).Read();
   return true;
 }
 
