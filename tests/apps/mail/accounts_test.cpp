@@ -77,6 +77,27 @@ TEST_F(MailAccounts, AnAccountIsSavedOnlyWhenItLogsInAndKeepsItsPasswordSealed) 
   EXPECT_EQ(save_system("SMTPAccount=1&SMTPName=hanako&SMTPPassword=wrong"), 11112);
 }
 
+TEST_F(MailSite, AnAccountHasOneDefaultSignatureUntilThatIsRemoved) {
+  const uint32_t account = Do([] { return AddAccount(1, 1).GetOID(); });
+  const uint32_t first = Do([] { return AddSignature("first", "1"); });
+  const uint32_t second = Do([] { return AddSignature("second", "2"); });
+  const auto after = [&](const std::function<void()>& change) {
+    Do(change);
+    return Do([&] {
+      HObject* signature = AsTarget(&GetLoginMailAccount(account))->GetRelation("DefaultSignature");
+      return signature ? Text(*signature, "Data") : "none";
+    });
+  };
+  EXPECT_EQ(after([&] { SetDefaultSignature(account, first); }), "1");
+  EXPECT_EQ(after([&] { SetDefaultSignature(account, second); }), "2");
+  EXPECT_EQ(after([&] { RemoveSignature(first); }), "2");
+  EXPECT_EQ(after([&] { ModifySignature(second, "second", "two"); }), "two");
+  EXPECT_EQ(after([&] { SetDefaultSignature(account, 0); }), "none");
+  EXPECT_EQ(after([&] { SetDefaultSignature(account, second); }), "two");
+  EXPECT_EQ(after([&] { RemoveSignature(second); }), "none");
+  EXPECT_EQ(ErrorIn([&] { ModifySignature(second, "second", "2"); }), 501);
+}
+
 TEST_F(MailSite, OlderSettingsAreConvertedOnceWithTheirPasswordsSealed) {
   const auto keep_older = [](uint32_t server_id) {
     HTarget& user = mailer::RequireUser();

@@ -159,6 +159,29 @@ TEST_F(ReadingMail, AnAnswerBeginsWithWhatTheMailTells) {
                                           HasSubstr(" +09:00"), Not(HasSubstr("x()"))));
 }
 
+TEST_F(ReadingMail, ACommaInTheSendersNameMakesNoSecondRecipient) {
+  const std::pair<std::string, const char*> cases[] = {
+      {"From: =?UTF-8?B?5bGx55SwLCDoirE=?= <h@example.jp>", "\"山田, 花\" <h@example.jp>"},
+      {"Reply-To: =?UTF-8?Q?Doe=2C_J?= <j@example.jp>", "\"Doe, J\" <j@example.jp>"},
+      {"From: \"Doe, J\" <j@example.jp>", "\"Doe, J\" <j@example.jp>"},
+      {"Reply-To: a@example.jp, B <b@example.jp>", "a@example.jp, B <b@example.jp>"}};
+  for (const auto& [field, recipients] : cases) {
+    EXPECT_EQ(Read(Store(field + "\r\n\r\nx"), "ReplyTo"), recipients);
+  }
+}
+
+TEST_F(ReadingMail, AnEventThatHasOnlyAMenuKeepsItAsItsTitle) {
+  for (const auto& [lines, title] :
+       {std::pair<std::string, const char*>{"", "Visit"}, {"SUMMARY:Plan\r\n", "Plan"}}) {
+    const std::string event = "BEGIN:VCALENDAR\r\nX-TX-EVENT:Visit\r\n" + lines;
+    const uint32_t id = Store(Multipart("mixed", {FilePart("e.vcs", event, "text/calendar")}));
+    Do([&] {
+      CallCommand("Mail", "OutputVCalendarValues", {id, ".0"});
+      EXPECT_EQ(Form().GetValue("Detail").GetString(), title);
+    });
+  }
+}
+
 TEST_F(ReadingMail, AnAttachedMailLeavesNoFileWhenTheStoreIsOnlyRead) {
   const uint32_t id =
       Store(Multipart("mixed", {TextPart("plain", "see"),

@@ -162,7 +162,8 @@ calendar = vobject.iCalendar()
 calendar.add("vevent").add("description").value = sys.argv[1]
 sys.stdout.write(calendar.serialize())
 )";
-  const char* const memo = "長い長い説明の文章が、何度も折り返されるほど続きます。\r\nA; B, C:\\new";
+  const char* const memo =
+      "長い長い説明の文章が、何度も折り返されるほど続きます。\r\nA; B, C:\\new";
   EXPECT_EQ(Read(RunProgram({kPython, "-X", "utf8", "-c", kWrites, memo})).GetValues()->description,
             memo);
 }

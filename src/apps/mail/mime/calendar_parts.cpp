@@ -59,7 +59,8 @@ HVCalendar HMailLogic::ReadCalendarPart(uint32_t element_id, const HString& path
 void mail::FillEntryForm(HCGIArgs& form, const HVCalendarEvent& event) {
   FillMoment(form, "SetDate", "SetTime", event.start);
   FillMoment(form, "EndDate", "EndTime", event.end);
-  form.SetValue("Detail", event.summary);
+  // The sender's menu is not offered, but it may be all the title that the event has.
+  form.SetValue("Detail", event.summary.IsEmpty() ? event.menu : event.summary);
   form.SetValue("Memo", event.description);
   if (event.is_repeating) FillSeries(form, event);
   if (event.is_private) form.SetValue("Private", 1);

@@ -236,7 +236,7 @@ HValue HMail::GetCharsetProperty() {
 HValue HMail::GetReplyTo() {
   HString address = HTarget::GetProperty(kReplyTo).GetString();
   if (address.IsEmpty() && GetEntity()) address = ReadHeaderText(*GetEntity(), "Reply-To");
-  return address.IsEmpty() ? GetProperty(kFrom) : address;
+  return ToRecipients(address.IsEmpty() ? GetText(*this, kFrom) : address);
 }
 
 HValue HMail::Reload(const HArgs& arguments) {

@@ -3,6 +3,7 @@
 #include "apps/mail/layout.h"
 #include "foundation/text/regex.h"
 #include "foundation/text/string_search.h"
+#include "foundation/text/text_checks.h"
 #include "mailnet/mail_address.h"
 #include "server/system.h"
 
@@ -55,6 +56,15 @@ HString DecodeEntry(const HString& raw) {
 HString GetReplySubject(HObject& mail) { return MarkSubject(mail, "Re: "); }
 
 HString GetForwardSubject(HObject& mail) { return MarkSubject(mail, "Fwd: "); }
+
+HString ToRecipients(const HString& decoded_field) {
+  const HString name = decoded_field.SpanExcluding("<");
+  const HString address = decoded_field.MidFrom(name.GetLength());
+  if (address.IsEmpty() || name.FindChar(',') < 0 || name.FindOneOf("\"@") >= 0) {
+    return decoded_field;
+  }
+  return HString::Formatted("\"%s\" %s", HString(TrimmedView(name)), address);
+}
 
 HString ListReplyCc(HObject& mail) {
   const HString raw = Unfold(JoinLists(mail, kToRaw, kCcRaw));

@@ -15,6 +15,10 @@ inline constexpr char kCcRaw[] = "CcRaw";
 HString GetReplySubject(HObject& mail);
 HString GetForwardSubject(HObject& mail);
 
+// A decoded "From" or "Reply-To" as a list of recipients: a name that has come out of its encoding
+// with a comma is quoted, or its first half would pass for an address.
+HString ToRecipients(const HString& decoded_field);
+
 // Who gets a copy of a reply to all: everybody in "To" and "Cc" but the account that received the
 // mail. HServerException 501 when the logged-in user has no account at all.
 HString ListReplyCc(HObject& mail);

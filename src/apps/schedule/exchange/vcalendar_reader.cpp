@@ -165,8 +165,8 @@ HString Unescape(Text text) {
 }
 
 // Reads the lines of one calendar. This system writes vCalendar 1.0. Most other programs write
-// version 2.0, iCalendar, which folds lines otherwise, escapes its texts, and ends an event of whole
-// days with the day after it.
+// version 2.0, iCalendar, which folds lines otherwise, escapes its texts, and ends an event of
+// whole days with the day after it.
 class EventReader {
  public:
   EventReader(Text calendar, bool is_quoted_part)
@@ -212,7 +212,8 @@ class EventReader {
     event_.summary = Unescape(event_.summary);
     event_.description = Unescape(event_.description);
     HDateTime& end = event_.end;
-    if (end.IsDateValid() && !end.IsTimeValid() && end.date != event_.start.date) end.date.PrevDay();
+    if (end.IsDateValid() && !end.IsTimeValid() && end.date != event_.start.date)
+      end.date.PrevDay();
   }
 
   Text rest_;
