@@ -57,6 +57,11 @@ Installation::Installation(SampleData) : path_(directory_ / "site/") {
   ReadIds();
 }
 
+Installation::Installation(const CopyOf& original) : path_(directory_ / "site/") {
+  fs::copy(original.directory, path_, fs::copy_options::recursive);
+  ReadIds();
+}
+
 void Installation::ReadIds() {
   Job([this] {
     for (HListWalk all(AsCollection(GetUsersObject())); HObject* user = all.Next();) {

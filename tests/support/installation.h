@@ -23,6 +23,10 @@ std::string ListUsers(const std::vector<std::string>& users);
 
 // Stands for the company of the sample data.
 struct SampleData {};
+// Stands for what lies in this user directory.
+struct CopyOf {
+  std::string directory;
+};
 
 // An installation of its own, made by the real programs and gone with the test.
 //
@@ -38,6 +42,7 @@ class Installation {
   explicit Installation(
       const std::string& users = "Taro\ttaro\tsecret-1\tSales\nHana\thana\tsecret-2\n");
   explicit Installation(SampleData);
+  explicit Installation(const CopyOf& original);
 
   // Each runs the work as one request within the test's own process, commits, and answers what the
   // work answers. What it throws is passed on. See mobile/local_request.h for what the work can do.
@@ -57,6 +62,8 @@ class Installation {
   // Of the users and groups that it began with. The work may ask too.
   uint32_t GetUserId(const std::string& account) const;
   uint32_t GetGroupId(const std::string& name) const;
+  // Makes those known too that were added since.
+  void ReadIds();
 
   // The clock stands still at this moment until it is set again. For the real program it begins
   // there with each request.
@@ -94,7 +101,6 @@ class Installation {
       return *std::move(result);
     }
   }
-  void ReadIds();
   void RunRequest(RequestMethod method, const UserName& user,
                   const std::function<void()>& work) const;
 

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -33,9 +34,7 @@ RunningProgram::RunningProgram(const std::vector<std::string>& words,
                                const std::map<std::string, std::string>& environment,
                                const std::string& input) {
   // The input waits in a file, so that nobody has to write while the program runs.
-  std::string name = (fs::temp_directory_path() / "input.XXXXXX").string();
-  const int body = mkstemp(name.data());
-  fs::remove(name);
+  const int body = memfd_create("input", MFD_CLOEXEC);
   int ends[2];
   if (body < 0 || pipe2(ends, O_CLOEXEC) != 0 ||
       write(body, input.data(), input.size()) != static_cast<ssize_t>(input.size())) {
@@ -70,6 +69,9 @@ std::string RunningProgram::Wait() {
   rusage usage{};
   wait4(id_, &status, 0, &usage);
   peak_kilobytes_ = usage.ru_maxrss;
+  for (const timeval& time : {usage.ru_utime, usage.ru_stime}) {
+    processor_microseconds_ += time.tv_sec * 1'000'000 + time.tv_usec;
+  }
   exit_code_ = WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
   return text;
 }

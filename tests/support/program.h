@@ -19,10 +19,12 @@ class RunningProgram {
   // Known once it has ended.
   int GetExitCode() const { return exit_code_; }
   int64_t GetPeakKilobytes() const { return peak_kilobytes_; }
+  int64_t GetProcessorMicroseconds() const { return processor_microseconds_; }
 
  private:
   int id_ = 0;
   int output_ = -1;
   int exit_code_ = -1;
   int64_t peak_kilobytes_ = 0;
+  int64_t processor_microseconds_ = 0;
 };

@@ -1,0 +1,133 @@
+// Whole processes as the web server starts them, one at a time.
+#include <cstdio>
+#include <filesystem>
+#include <regex>
+#include <stdexcept>
+
+#include "benchmarks.h"
+#include "company.h"
+#include "platform/clock.h"
+#include "support/phone.h"
+
+namespace {
+
+constexpr int kRounds = 201;
+constexpr double kMostMegabytes = 20;
+constexpr char kSmartphone[] = "Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile Safari/537.36";
+constexpr int32_t kFewItems = 200;
+
+struct Subject {
+  std::string name;
+  std::function<RunningProgram()> start;
+  // What its answer must show.
+  std::string shown;
+  // How many times as long as the empty process it may take.
+  double limit = 0;
+
+  std::vector<double> times{}, processor_times{};
+  double megabytes = 0;
+
+  double GetTime() const { return GetPercentile(times, 50); }
+};
+
+Subject MakeEmptyProcess() {
+  return {"an empty process", [] { return RunningProgram({GetProgram("mobigate"), "-v"}, {}, ""); },
+          "10841"};
+}
+
+// The log-in's look for mail ends at once, since no server listens.
+Phone LogIn(const Installation& site) {
+  Phone phone(site, kSmartphone);
+  phone.LogIn(NameStaff(0));
+  return phone;
+}
+
+Subject MakePage(const std::string& name, const Phone& phone, const std::string& query,
+                 const std::string& shown, double limit = 0) {
+  return {name, [=] { return phone.Start("GET", query); }, shown, limit};
+}
+
+void RunOnce(Subject& subject) {
+  const int64_t start = platform::MonotonicNanoseconds();
+  RunningProgram program = subject.start();
+  const std::string text = program.Wait();
+  subject.times.push_back(static_cast<double>(platform::MonotonicNanoseconds() - start) / 1e6);
+  subject.processor_times.push_back(static_cast<double>(program.GetProcessorMicroseconds()) / 1e3);
+  subject.megabytes = std::max(subject.megabytes, program.GetPeakKilobytes() / 1024.0);
+  if (ReadAnswer(text).error || text.find(subject.shown) == text.npos) {
+    throw std::runtime_error(subject.name + " does not show " + subject.shown);
+  }
+}
+
+// In turns, so that whatever else the machine does meets all alike. The first is the yardstick.
+void Measure(std::vector<Subject>& subjects) {
+  for (int round = 0; round < kRounds; ++round) std::ranges::for_each(subjects, RunOnce);
+  std::puts(
+      "| process | median, ms | ratio | processor, ms | ratio | peak, MB |\n"
+      "| --- | --- | --- | --- | --- | --- |");
+  const double least = GetPercentile(subjects[0].processor_times, 50);
+  for (const Subject& subject : subjects) {
+    const double processor = GetPercentile(subject.processor_times, 50);
+    std::printf("| %s | %.1f | %.2f | %.1f | %.2f | %.1f |\n", subject.name.c_str(),
+                subject.GetTime(), subject.GetTime() / subjects[0].GetTime(), processor,
+                processor / least, subject.megabytes);
+  }
+  std::puts("");
+}
+
+std::string FindFirstMessage(Phone& phone) {
+  const std::string page = phone.Get("p=folders/list").page;
+  const size_t start = page.find("p=messages/view");
+  if (start == page.npos) throw std::runtime_error("the inbox is empty");
+  return std::regex_replace(page.substr(start, page.find('"', start) - start), std::regex("amp;"),
+                            "");
+}
+
+void RemoveModulesButBasic(const Installation& site) {
+  for (const std::string& module : site.ListFiles("xn5/module")) {
+    if (module != "Basic") std::filesystem::remove(site.GetPath() + "xn5/module/" + module);
+  }
+}
+
+}  // namespace
+
+bool MeasureCosts(const Options& options) {
+  const Company company = Company::MakeLarge(options.kept_directory);
+  company.AddNews();
+  company.GetSite().WritePage("bare", "% System.Access(\"Login\")\n{{ Login.Name }}\n");
+  Phone phone = LogIn(company.GetSite());
+  const std::string records = "p=db/list&DID=" + std::to_string(company.GetThings().library);
+  std::vector<Subject> subjects{MakeEmptyProcess(),
+                                MakePage("nothing but the log-in", phone, "p=bare", "user0", 2),
+                                MakePage("the day page", phone, "p=schedule/day", "Meeting", 3),
+                                MakePage("a record list", phone, records, "Record", 3),
+                                MakePage("the inbox", phone, "p=folders/list", "Message", 5),
+                                MakePage("a message", phone, FindFirstMessage(phone), "Entry", 5),
+                                MakePage("the start page", phone, "p=i", "Visit", 5)};
+  Measure(subjects);
+  bool is_kept = true;
+  double megabytes = 0;
+  for (const Subject& subject : subjects) {
+    megabytes = std::max(megabytes, subject.megabytes);
+    if (subject.limit == 0) continue;
+    is_kept &= Judge(subject.name, subject.GetTime() / subjects[0].GetTime(), subject.limit);
+  }
+  return Judge("peak memory, MB", megabytes, kMostMegabytes) && is_kept;
+}
+
+bool MeasureStartPage(const Options& options) {
+  const Company few = Company::MakeForOne(kFewItems), many = Company::MakeForOne(options.many_items);
+  few.AddNews();
+  many.AddNews();
+  const Installation basic(ListUsers({NameStaff(0)}));
+  RemoveModulesButBasic(basic);
+  const auto name = [](int32_t items) { return "all modules, " + std::to_string(items) + " items"; };
+  std::vector<Subject> subjects{
+      MakePage("only \"Basic\"", LogIn(basic), "p=i", "user0"),
+      MakePage(name(kFewItems), LogIn(few.GetSite()), "p=i", "Visit"),
+      MakePage(name(options.many_items), LogIn(many.GetSite()), "p=i", "Visit")};
+  Measure(subjects);
+  const double with_many = subjects[2].GetTime();
+  const bool is_kept = Judge("many items / few", with_many / subjects[1].GetTime(), 1.3);
+  return Judge("many items / only \"Basic\"", with_many / subjects[0].GetTime(), 3) && is_kept;
+}

@@ -1,0 +1,73 @@
+#include "servers.h"
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "items.h"
+
+namespace fs = std::filesystem;
+
+std::string GetSourceFile(const std::string& name) {
+  return fs::canonical(GetProgram("installation")).parent_path() / name;
+}
+
+Servers::Servers(const Company& company) {
+  const std::string& site = company.GetSite().GetPath();
+  company.GetSite().Post("", [&] { UseMailServers(company.GetThings(), pop3_, smtp_); });
+
+  std::vector<std::string> mail{GetSourceFile("tools/serve-mail"), pop3_.ToString(),
+                                smtp_.ToString()};
+  for (int32_t number = 0; number < kStaffCount; ++number) mail.push_back(NameStaff(number));
+  Start(mail);
+  WaitForServer(pop3_);
+  Start({GetSourceFile("tools/serve-jobs"), site, GetProgram("")});
+  Start({GetSourceFile("tools/serve-installation"), site, http_.ToString(), GetProgram("")});
+  WaitForServer(http_);
+}
+
+Servers::~Servers() {
+  for (auto program = programs_.rbegin(); program != programs_.rend(); ++program) {
+    kill(program->GetProcessId(), SIGTERM);
+    program->Wait();
+  }
+}
+
+void Servers::Start(std::vector<std::string> words) {
+  words.insert(words.begin(), {"/usr/bin/setpriv", "--pdeathsig", "TERM"});
+  programs_.emplace_back(words, std::map<std::string, std::string>(), "");
+}
+
+Answer Servers::Ask(const std::string& method, const std::string& values) const {
+  const bool is_post = method == "POST";
+  std::string text = method + " /mobigate.exe" + (is_post ? "" : "?" + values) +
+                     " HTTP/1.0\r\nHost: phone.example\r\n"
+                     "User-Agent: Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile Safari/537.36\r\n";
+  if (is_post) {
+    text += "Content-Type: application/x-www-form-urlencoded\r\nContent-Length: " +
+            std::to_string(values.size()) + "\r\n";
+  }
+  text += "\r\n" + (is_post ? values : "");
+
+  const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  const sockaddr_in address = GetLoopbackAddress(http_);
+  if (connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
+      write(connection, text.data(), text.size()) != std::ssize(text)) {
+    throw std::runtime_error("the web server takes no request");
+  }
+  text.clear();
+  char block[16384];
+  for (ssize_t size; (size = read(connection, block, sizeof block)) > 0;) text.append(block, size);
+  close(connection);
+
+  Answer answer = ReadAnswer(text);
+  answer.status = text.starts_with("HTTP/1.0 ") ? std::stoi(text.substr(9, 3)) : 0;
+  return answer;
+}
+
+std::vector<int> Servers::ListRequestProcesses() const {
+  const std::string id = std::to_string(programs_.back().GetProcessId());
+  std::ifstream children("/proc/" + id + "/task/" + id + "/children");
+  return {std::istream_iterator<int>(children), {}};
+}
