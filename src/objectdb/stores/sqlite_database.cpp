@@ -20,6 +20,13 @@ constexpr char kCommit[] = "Database commit";
 constexpr uint32_t kRootOID = 1;
 constexpr int kPatience = 10;  // seconds that a store waits of its own accord
 
+// Most requests read a few hundred objects, each once, and then hold them themselves. Memory that a
+// process touches for the first time costs more than reading a page again, so SQLite begins with
+// room for little more than the way down its tree. Writing and long walks get its usual 2 MB.
+constexpr char kSmallCache[] = "8";
+constexpr char kUsualCache[] = "-2000";
+constexpr int32_t kReadsWithSmallCache = 2000;
+
 // What a store does with its table; "%s" is the name of its file on a shared connection.
 constexpr const char* kStatements[] = {
     "SELECT object_data FROM %sxn_main WHERE oid=?1",
@@ -152,6 +159,13 @@ void HSQLiteDatabase::Connect(int32_t access_mode) {
   access_mode_ = access_mode;
   root_ = LoadRoot();
   if (!root_) throw HSQLiteFailure(SQLITE_ERROR, "Failed to load root object");
+  connection_->SetPragma(schema_ + "cache_size", kSmallCache);
+  small_cache_reads_ = kReadsWithSmallCache;
+}
+
+void HSQLiteDatabase::WidenCache() {
+  if (std::exchange(small_cache_reads_, 0) == 0) return;
+  connection_->SetPragma(schema_ + "cache_size", kUsualCache);
 }
 
 // A file is attached between two transactions only: BEGIN locks it together with the others.
@@ -201,6 +215,7 @@ bool HSQLiteDatabase::TakeOver(HSQLiteDatabase& other) {
   connection_ = shared_ ? other.connection_ : &own_;
   schema_ = other.schema_;
   access_mode_ = other.access_mode_;
+  small_cache_reads_ = other.small_cache_reads_;
   std::ranges::replace(connection_->stores, &other, this);
   other.Forget();
   OpenStores().push_back(this);
@@ -262,6 +277,7 @@ void HSQLiteDatabase::Forget() {
   shared_ = nullptr;
   schema_.clear();
   written_ = lost_ = false;
+  small_cache_reads_ = 0;
   committed_version_.reset();
   ResetState();
 }
@@ -318,6 +334,7 @@ void HSQLiteDatabase::DropWritten() {
 void HSQLiteDatabase::WriteModified() {
   if (!IsWritable() || !IsModified()) return;
   RequireTransaction();
+  WidenCache();
   written_ = true;
   HDatabase::WriteModified();
 }
@@ -345,6 +362,11 @@ int64_t HSQLiteDatabase::GetDataVersion() const {
 }
 
 HPersist* HSQLiteDatabase::ReadObject(uint32_t oid) {
+  if (small_cache_reads_ > 1) {
+    --small_cache_reads_;
+  } else {
+    WidenCache();
+  }
   const Use select{GetStatement(kSelect)};
   select.statement.Bind(1, oid);
   const int code = select.statement.Step();

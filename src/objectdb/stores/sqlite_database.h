@@ -150,6 +150,7 @@ class HSQLiteDatabase final : public HDatabase {
   void Connect(int32_t access_mode);
   void Join();
   void ReserveFile();
+  void WidenCache();
   bool Disconnect(HDatabaseException* error);
   // Becomes a closed store, whatever has become of the connection.
   void Forget();
@@ -175,6 +176,7 @@ class HSQLiteDatabase final : public HDatabase {
   Connection* connection_ = nullptr;   // own_, or that of shared_; null when closed
   std::string schema_;                 // what precedes the names of tables there
   std::array<HSQLiteStatement, kKinds> statements_;
+  int32_t small_cache_reads_ = 0;  // that are left; 0 once the cache has its usual size
 
   bool written_ = false;  // the open transaction holds records of this store
   bool lost_ = false;     // such records were rolled back
