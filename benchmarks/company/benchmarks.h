@@ -10,7 +10,7 @@
 struct Options {
   // Where the large company is kept between runs; empty for nowhere.
   std::string kept_directory;
-  int32_t seconds = 70;
+  int32_t seconds = 60;
   int32_t crowd = 50;
   int32_t many_items = 100000;
 };

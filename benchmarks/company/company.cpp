@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <stdexcept>
 
-
 #include "apps/users/user_logic.h"
 #include "items.h"
 #include "server/arguments.h"
@@ -101,7 +100,8 @@ Company Company::MakeLarge(const std::string& kept_directory) {
   }
   auto site = std::make_unique<Installation>(SampleData());
   RunApart(*site, [&] { FillLarge(*site); });
-  if (!kept_directory.empty()) fs::copy(site->GetPath(), kept_directory, fs::copy_options::recursive);
+  if (!kept_directory.empty())
+    fs::copy(site->GetPath(), kept_directory, fs::copy_options::recursive);
   return Company(std::move(site));
 }
 

@@ -31,7 +31,10 @@ struct Subject {
 };
 
 Subject MakeEmptyProcess() {
-  return {"an empty process", [] { return RunningProgram({GetProgram("mobigate"), "-v"}, {}, ""); },
+  return {"an empty process",
+          [] {
+            return RunningProgram({GetProgram("mobigate"), "-v"}, {}, "");
+          },
           "10841"};
 }
 
@@ -116,12 +119,15 @@ bool MeasureCosts(const Options& options) {
 }
 
 bool MeasureStartPage(const Options& options) {
-  const Company few = Company::MakeForOne(kFewItems), many = Company::MakeForOne(options.many_items);
+  const Company few = Company::MakeForOne(kFewItems),
+                many = Company::MakeForOne(options.many_items);
   few.AddNews();
   many.AddNews();
   const Installation basic(ListUsers({NameStaff(0)}));
   RemoveModulesButBasic(basic);
-  const auto name = [](int32_t items) { return "all modules, " + std::to_string(items) + " items"; };
+  const auto name = [](int32_t items) {
+    return "all modules, " + std::to_string(items) + " items";
+  };
   std::vector<Subject> subjects{
       MakePage("only \"Basic\"", LogIn(basic), "p=i", "user0"),
       MakePage(name(kFewItems), LogIn(few.GetSite()), "p=i", "Visit"),

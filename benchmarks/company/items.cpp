@@ -11,16 +11,17 @@
 #include "apps/mail/mailbox/mbox_files.h"
 #include "apps/mail/receiving/auto_receive.h"
 #include "apps/mail/receiving/pending_mails.h"
+#include "apps/messages/board/boxes.h"
 #include "apps/messages/board/entries.h"
 #include "apps/messages/board/subscriptions.h"
 #include "apps/messages/board/whats_new.h"
-#include "apps/messages/board/boxes.h"
 #include "apps/messages/folders/elements.h"
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/personal/copies.h"
 #include "apps/messages/personal/sending.h"
-#include "apps/notify/storage.h"
 #include "apps/notify/lists/top_page.h"
+#include "apps/notify/storage.h"
+#include "apps/objects/copy_properties.h"
 #include "apps/projects/life_cycle.h"
 #include "apps/projects/store.h"
 #include "apps/projects/tree/tasks.h"
@@ -81,7 +82,7 @@ void AddMessage(const Worker& worker, int32_t number) {
   const MessageAddress address =
       CreatePrivateMessage(MessageForm::OfRequest(), std::array{worker.id, worker.colleague_id});
   HTarget& copy = messages::NewCopy(address, GetNow(), GetNow());
-  messages::CopyProperties(GetMessageFor(address), copy, {"Subject", "UID", "Creator"});
+  CopyProperties(GetMessageFor(address), {"Subject", "UID", "Creator"}, copy);
   copy.SetProperty("ATime", GetNow());
   FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kInbox));
 }
@@ -122,7 +123,8 @@ void AddToDo(const Worker&, int32_t number) {
 void AddCard(const Worker& worker, int32_t number) {
   constexpr const char* kKana[] = {"あ", "か", "さ", "た", "な", "は", "ま", "や", "ら", "わ"};
   HString reading;
-  for (uint32_t rest = worker.id + number, i = 0; i < 6; ++i, rest /= 10) reading += kKana[rest % 10];
+  for (uint32_t rest = worker.id + number, i = 0; i < 6; ++i, rest /= 10)
+    reading += kKana[rest % 10];
   HProperties form;
   form.SetValue("LastName", Name("Person", number));
   form.SetValue("LastYomi", reading);
@@ -139,11 +141,13 @@ void AddFile(const Worker& worker, int32_t number) {
 
 // It counts as dealt with.
 void AddWork(const Worker& worker, int32_t number) {
-  AddArguments({{"SSID", "fill"}, {"ID", worker.things.work_form}, {"Subject", Name("Work", number)}});
+  AddArguments(
+      {{"SSID", "fill"}, {"ID", worker.things.work_form}, {"Subject", Name("Work", number)}});
   WorkFlowCreateWork();
   HObject& work = WorkFlowGetWork(WorkFlowSendWork());
   work.SetProperty(workflow::kStatus, workflow::kCompleted);
-  workflow::GetBox(WorkFlowGetWorkBox(worker.things.approver), workflow::Box::kHandle).Remove(&work);
+  workflow::GetBox(WorkFlowGetWorkBox(worker.things.approver), workflow::Box::kHandle)
+      .Remove(&work);
 }
 
 void AddTask(const Worker& worker, int32_t number) {

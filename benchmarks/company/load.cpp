@@ -16,6 +16,7 @@ namespace {
 constexpr int kErrorBusy = 102;
 constexpr double kLargestSpread = 10;
 constexpr int64_t kMillisecondsBetweenKills = 40;
+constexpr int kSecondsForJobs = 120;
 constexpr int64_t kNanosecondsPerSecond = 1'000'000'000;
 constexpr const char* kScratchFolders[] = {"xn5/tmp", "xn5/data/transaction", "xn5/session"};
 
@@ -97,11 +98,18 @@ bool JudgePromises(const Visit& visit, std::vector<Visitor>& crowd) {
   return Judge("lost writes of " + std::to_string(visit.promises.size()), lost, 0);
 }
 
-void PrintJobs(const Installation& site) {
-  std::istringstream log(site.Read("chronod.log"));
-  for (std::string line; std::getline(log, line);) {
-    if (line.find("script executed") != line.npos) std::puts(line.c_str());
-  }
+// The first fetching of mail has begun with the load, and may outlast it.
+bool JudgeJobs(const Installation& site) {
+  const auto count = [&site](const std::string& text) {
+    const std::string log = site.Read("chronod.log");
+    int found = 0;
+    for (size_t at = 0; (at = log.find(text, at)) != log.npos; ++at) ++found;
+    return found;
+  };
+  for (int i = 0; i < kSecondsForJobs && count("script executed") == 0; ++i) platform::Sleep(1000);
+  const int ended = count("script executed");
+  return Judge("failed timed jobs of " + std::to_string(ended),
+               std::max(ended, 1) - count("script executed: status=0"), 0);
 }
 
 bool IsSound(const fs::path& store) {
@@ -113,7 +121,8 @@ bool IsSound(const fs::path& store) {
   };
   // For writing, so that a journal that was left is played back, as by the next request.
   sqlite3_open_v2(store.c_str(), &connection, SQLITE_OPEN_READWRITE, nullptr);
-  const int result = sqlite3_exec(connection, "PRAGMA integrity_check", read_row, &is_sound, nullptr);
+  const int result =
+      sqlite3_exec(connection, "PRAGMA integrity_check", read_row, &is_sound, nullptr);
   sqlite3_close(connection);
   return result == SQLITE_OK && is_sound;
 }
@@ -129,11 +138,12 @@ bool JudgeStores(const Installation& site) {
 }
 
 bool JudgeWalk(const Installation& site) {
-  RunningProgram walk({"/usr/bin/python3", GetSourceFile("benchmarks/company/walk.py"),
-                       GetProgram(""), site.GetPath(), NameStaff(0), NameStaff(1)},
-                      {{"PYTHONPATH", GetSourceFile("tests/support:") + GetSourceFile("tests/walk")},
-                       {"PYTHONDONTWRITEBYTECODE", "1"}},
-                      "");
+  RunningProgram walk(
+      {"/usr/bin/python3", GetSourceFile("benchmarks/company/walk.py"), GetProgram(""),
+       site.GetPath(), NameStaff(0), NameStaff(1)},
+      {{"PYTHONPATH", GetSourceFile("tests/support:") + GetSourceFile("tests/walk")},
+       {"PYTHONDONTWRITEBYTECODE", "1"}},
+      "");
   std::fputs(walk.Wait().c_str(), stdout);
   return Judge("failed walks", walk.GetExitCode() != 0, 0);
 }
@@ -147,8 +157,7 @@ bool JudgeLeftovers(const Installation& site) {
       bytes += fs::file_size(path + name);
       fs::last_write_time(path + name, fs::last_write_time(path + name) - std::chrono::hours(25));
     }
-    std::printf("%s: %zu files, %ju KB\n", folder.c_str(), site.CountFiles(folder),
-                bytes / 1024);
+    std::printf("%s: %zu files, %ju KB\n", folder.c_str(), site.CountFiles(folder), bytes / 1024);
   }
   site.Job(SweepOldFiles);
   bool is_kept = true;
@@ -159,16 +168,17 @@ bool JudgeLeftovers(const Installation& site) {
 }
 
 bool Run(const Company& company, const Options& options, Killing killing) {
-  const Servers servers(company);
+  Servers servers(company);
   std::vector<Visitor> crowd;
   for (int32_t number = 0; number < options.crowd; ++number) {
     crowd.emplace_back(servers, company, number, options.crowd).LogIn();
   }
+  servers.StartJobs();
   const Visit visit = RunCrowd(company, servers, crowd, options.seconds, killing);
   const double spread = PrintTimes(visit, options.seconds);
-  PrintJobs(company.GetSite());
   bool is_kept = JudgeAnswers(visit, killing);
   is_kept &= Judge("p99 / median", spread, kLargestSpread);
+  is_kept &= JudgeJobs(company.GetSite());
   is_kept &= JudgePromises(visit, crowd);
   return is_kept;
 }
@@ -182,6 +192,7 @@ bool MeasureLoad(const Options& options) {
 bool MeasureKilling(const Options& options) {
   const Company company = Company::MakeLarge(options.kept_directory);
   bool is_kept = Run(company, options, Killing::kAtRandom);
-  for (const auto judge : {JudgeStores, JudgeLeftovers, JudgeWalk}) is_kept &= judge(company.GetSite());
+  for (const auto judge : {JudgeStores, JudgeLeftovers, JudgeWalk})
+    is_kept &= judge(company.GetSite());
   return is_kept;
 }

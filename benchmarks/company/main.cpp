@@ -8,7 +8,7 @@
 namespace {
 
 constexpr char kUsage[] =
-    "company load|kill|costs|start [--keep DIRECTORY] [--seconds 70] [--users 50] [--items "
+    "company load|kill|costs|start [--keep DIRECTORY] [--seconds 60] [--users 50] [--items "
     "100000]\n";
 
 const std::map<std::string, bool (*)(const Options&)> kBenchmarks = {{"load", MeasureLoad},
@@ -17,8 +17,9 @@ const std::map<std::string, bool (*)(const Options&)> kBenchmarks = {{"load", Me
                                                                      {"start", MeasureStartPage}};
 
 bool ReadOptions(const std::vector<std::string>& words, Options& options) {
-  const std::map<std::string, int32_t*> numbers = {
-      {"--seconds", &options.seconds}, {"--users", &options.crowd}, {"--items", &options.many_items}};
+  const std::map<std::string, int32_t*> numbers = {{"--seconds", &options.seconds},
+                                                   {"--users", &options.crowd},
+                                                   {"--items", &options.many_items}};
   if (words.size() % 2 == 0) return false;
   for (size_t i = 1; i < words.size(); i += 2) {
     if (words[i] == "--keep") {

@@ -13,8 +13,7 @@ std::string GetSourceFile(const std::string& name) {
   return fs::canonical(GetProgram("installation")).parent_path() / name;
 }
 
-Servers::Servers(const Company& company) {
-  const std::string& site = company.GetSite().GetPath();
+Servers::Servers(const Company& company) : site_(company.GetSite().GetPath()) {
   company.GetSite().Post("", [&] { UseMailServers(company.GetThings(), pop3_, smtp_); });
 
   std::vector<std::string> mail{GetSourceFile("tools/serve-mail"), pop3_.ToString(),
@@ -22,8 +21,8 @@ Servers::Servers(const Company& company) {
   for (int32_t number = 0; number < kStaffCount; ++number) mail.push_back(NameStaff(number));
   Start(mail);
   WaitForServer(pop3_);
-  Start({GetSourceFile("tools/serve-jobs"), site, GetProgram("")});
-  Start({GetSourceFile("tools/serve-installation"), site, http_.ToString(), GetProgram("")});
+  Start({GetSourceFile("tools/serve-installation"), site_, http_.ToString(), GetProgram("")});
+  web_server_id_ = programs_.back().GetProcessId();
   WaitForServer(http_);
 }
 
@@ -34,6 +33,11 @@ Servers::~Servers() {
   }
 }
 
+void Servers::StartJobs() {
+  while (platform::Now().seconds % 60 != 57) platform::Sleep(100);
+  Start({GetSourceFile("tools/serve-jobs"), site_, GetProgram("")});
+}
+
 void Servers::Start(std::vector<std::string> words) {
   words.insert(words.begin(), {"/usr/bin/setpriv", "--pdeathsig", "TERM"});
   programs_.emplace_back(words, std::map<std::string, std::string>(), "");
@@ -41,9 +45,10 @@ void Servers::Start(std::vector<std::string> words) {
 
 Answer Servers::Ask(const std::string& method, const std::string& values) const {
   const bool is_post = method == "POST";
-  std::string text = method + " /mobigate.exe" + (is_post ? "" : "?" + values) +
-                     " HTTP/1.0\r\nHost: phone.example\r\n"
-                     "User-Agent: Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile Safari/537.36\r\n";
+  std::string text =
+      method + " /mobigate.exe" + (is_post ? "" : "?" + values) +
+      " HTTP/1.0\r\nHost: phone.example\r\n"
+      "User-Agent: Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile Safari/537.36\r\n";
   if (is_post) {
     text += "Content-Type: application/x-www-form-urlencoded\r\nContent-Length: " +
             std::to_string(values.size()) + "\r\n";
@@ -67,7 +72,7 @@ Answer Servers::Ask(const std::string& method, const std::string& values) const 
 }
 
 std::vector<int> Servers::ListRequestProcesses() const {
-  const std::string id = std::to_string(programs_.back().GetProcessId());
+  const std::string id = std::to_string(web_server_id_);
   std::ifstream children("/proc/" + id + "/task/" + id + "/children");
   return {std::istream_iterator<int>(children), {}};
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,6 +16,9 @@ class Servers {
   explicit Servers(const Company& company);
   ~Servers();
 
+  // Waits until just before a full minute, at which chronod then begins to fetch everybody's mail.
+  void StartJobs();
+
   // One request through the web server. The values are a query or a form, with the session.
   Answer Ask(const std::string& method, const std::string& values) const;
   // The processes that serve a request at this moment.
@@ -26,6 +28,7 @@ class Servers {
   void Start(std::vector<std::string> words);
 
   ReservedPort http_, pop3_, smtp_;
-  // The web server is the last.
+  std::string site_;
+  int web_server_id_ = 0;
   std::vector<RunningProgram> programs_;
 };

@@ -53,7 +53,8 @@ const Writing kWritings[] = {
     {{"messages/follow&Save=1&BC=1&BID={entry}&Data={title}"}, "board/view&BID={entry}"},
     {{"db/comment&Save=1&DID={library}&RID={record}&NewComment={title}"},
      "db/comment&DID={library}&RID={record}"},
-    {{"mail/write&Send=1&MailAccountID={account}&To={address}&Subject={title}&Data=text"}, "mail/folder&FID=Sent"},
+    {{"mail/write&Send=1&MailAccountID={account}&To={address}&Subject={title}&Data=text"},
+     "mail/folder&FID=Sent"},
     {{"schedule/dates&Next=1&SID={colleague}&SetDate.Year={year}&SetDate.Month=1&SetDate.Day=9",
       "schedule/texts&Next=1&Detail={title}", "schedule/confirm&Save=1"},
      "schedule/day&Date=da.{year}.1.9",
@@ -107,7 +108,7 @@ Visitor::Visitor(const Servers& servers, const Company& company, int32_t number,
   const uint32_t account = company.GetSite().Get(
       NameStaff(number), [] { return HMailLogic::GetLoginFirstMailAccount().GetOID(); });
   values_ = {{"account", to_string(account)},
-{"colleague", to_string(company.GetSite().GetUserId(NameStaff(colleague_)))},
+             {"colleague", to_string(company.GetSite().GetUserId(NameStaff(colleague_)))},
              {"address", NameStaff(colleague_) + "%40aoba.example"},
              {"library", to_string(things.library)},
              {"record", to_string(things.record)},
@@ -120,7 +121,8 @@ Visitor::Visitor(const Servers& servers, const Company& company, int32_t number,
 void Visitor::LogIn() {
   const std::string account = NameStaff(number_);
   const std::string address =
-      servers_.Ask("POST", "p=Login&r=Plexon&_Login=1&_Name=" + account + "&Password=demo-" + account)
+      servers_
+          .Ask("POST", "p=Login&r=Plexon&_Login=1&_Name=" + account + "&Password=demo-" + account)
           .GetHead("Location");
   const size_t start = address.find("?a=");
   if (start == address.npos) throw std::runtime_error(account + " cannot log in");
