@@ -182,3 +182,8 @@ bool IsNewerThanConnectTime(HObject* object) {
 HObject* GetDBObjectItemAt(const HVector& values, int32_t index) {
   return values.GetAt(index).GetObject();
 }
+
+bool dbapp::IsLibraryBroken(uint32_t library) {
+  const HVector* broken = AsVector(GetDBStore().GetObject(kBrokenLibrariesKey));
+  return broken && broken->Contains(library);
+}

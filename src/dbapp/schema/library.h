@@ -58,6 +58,8 @@ namespace dbapp {
 
 // In the root of the store "DB", and as a folder's relation: the entries of libraries.
 inline constexpr char kLibrariesKey[] = "Databases";
+// In the root of the store "DB": the ids of the libraries that could not be converted.
+inline constexpr char kBrokenLibrariesKey[] = "BrokenDBs";
 // What a library's store calls its root.
 inline constexpr char kLibraryRootName[] = "Database";
 // What pages call the root of a library or a template.
@@ -71,6 +73,9 @@ inline constexpr Named<LibraryMode> kRootNames[] = {
 HTarget& OpenRoot(uint32_t id, LibraryMode mode);
 // The id of the open library that holds the object, or 0.
 uint32_t GetLibraryIdOf(HObject& object);
+// Whether it is one of those. Its access lists still have the codes and ids of an older release,
+// so it is closed to everybody.
+bool IsLibraryBroken(uint32_t library);
 // The folder of a library's attached files.
 HString GetLibraryFileDirectory(uint32_t library);
 

@@ -36,7 +36,8 @@ bool HasCreationRight(int32_t right) {
 
 bool IsOpenToUser(HDBDatabase& entry, uint32_t user) {
   HObject* folder = entry.GetRelation(HDBDatabase::kParent);
-  return !IsLibraryDeleted(entry) && folder && IsReadPermitted(*folder, user);
+  return !IsLibraryDeleted(entry) && !IsLibraryBroken(entry.GetOID()) && folder &&
+         IsReadPermitted(*folder, user);
 }
 
 bool IsCreatedBy(HDBRecord* record, uint32_t user) {

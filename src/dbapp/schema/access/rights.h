@@ -62,7 +62,7 @@ RecordScope GetRecordScope(HTarget& root, int32_t rights);
 
 // The access check behind HQXDataSystem::HasDatabaseAccess, on which every page relies. It grants
 // one right when all of these hold:
-// - The library exists, is not deleted, and its folder is readable.
+// - The library exists, is neither deleted nor broken, and its folder is readable.
 // - The library grants the right to the user; or he wants to read and may edit the library; or
 //   creators have the right and the record is his. Without a record that is enough for reading.
 // - If he is limited to queries and a record is named, one of them finds it.

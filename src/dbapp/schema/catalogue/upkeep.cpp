@@ -94,9 +94,8 @@ void UpgradeLibraryFiles(uint32_t library) {
 void UpgradeAllLibraryFiles() {
   HQXDataSystem& system = GetDBDataSystem();
   system.SetLibraryMode(HDatabaseEntry::kWrite);
-  const std::vector<uint32_t> broken = ListIds(GetDBStore().GetObject(kBrokenLibrariesKey));
   for (const uint32_t library : ListLibraryIds()) {
-    if (!IsFile(GetLibraryFilePath(library)) || std::ranges::count(broken, library) > 0) continue;
+    if (!IsFile(GetLibraryFilePath(library)) || IsLibraryBroken(library)) continue;
     UpgradeLibraryFiles(library);
     system.CommitAndClose();
   }

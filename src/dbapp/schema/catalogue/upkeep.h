@@ -47,8 +47,6 @@ void RepairTemplateCreateTimeIndex(HTarget& root, Repair repair);
 
 namespace dbapp {
 inline constexpr char kRepairedKey[] = "RepairedCreateTimeIndex";
-// In the root of the store "DB": the ids of the libraries that could not be converted.
-inline constexpr char kBrokenLibrariesKey[] = "BrokenDBs";
 }  // namespace dbapp
 
 // Gives the room of removed objects back to the disk. The store must be closed.

@@ -56,7 +56,7 @@ HDBField* HDBFieldRelation::GetSourceField() {
 
 bool HDBFieldRelation::IsUsable() {
   HDBDatabase* entry = FindLibrary(GetRelatedLibraryId());
-  if (!entry || IsLibraryDeleted(*entry)) return false;
+  if (!entry || IsLibraryDeleted(*entry) || dbapp::IsLibraryBroken(entry->GetOID())) return false;
   HTarget& root = entry->OpenInnerDatabase(LibraryMode::kRead);
   return root.GetDatabase() != GetDatabase() &&
          CanReadPart(entry->GetOID(), root, CreatorRights::kCount) &&

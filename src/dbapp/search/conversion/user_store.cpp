@@ -69,9 +69,17 @@ HObject& CreateMainObject(const char* name, const char* class_name = HTarget::kC
   return *object;
 }
 
+// An older user with the same id would else find another's mail and notes in his store.
+void SetPersonalStoresAside() {
+  const HString stores = HString::Formatted("%s/personal", GetDataDirectory());
+  if (!IsDirectory(stores)) return;
+  RequireFileStep(MoveFileReplace(stores, stores + ".bak"), kErrorCannotMove, stores);
+}
+
 void ReplaceMainStoreFile() {
   HQXDataSystem& system = GetDBDataSystem();
   system.CommitAndClose();
+  SetPersonalStoresAside();
   const HString older = GetOlderUserStorePath();
   const HString main = system.MakeDatabasePath(kMainStore);
   for (const HString& path : {older, main}) {

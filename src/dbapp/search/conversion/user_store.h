@@ -12,6 +12,7 @@ HString GetOlderUserStorePath();
 // groupware's own store only the settings' properties, the start menus and the common links come
 // along; both stores stay as they were under their names with ".bak". It commits and closes all
 // stores first. HServerException 202 or 203 when a file cannot be copied or moved.
+// The personal stores of the users who are replaced move to "personal.bak".
 void MergeOlderUserStore();
 
 // The older administrators, if there are any, replace the groupware's. HServerException 203 when

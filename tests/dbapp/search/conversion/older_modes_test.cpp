@@ -163,6 +163,8 @@ TEST_F(ConnectionMode, OneTakesTheSettingsAndEmptiesTheUsers) {
 
 TEST_F(ConnectionMode, TwoMakesTheOlderUsersAndAdministratorsThoseOfTheGroupware) {
   WriteProfile(site_.taro);
+  site_.Post("taro",
+             [] { GetCurrentSystem().GetObject("Personal")->SetProperty("Diary", "mine"); });
   Convert(Connection::kAloneInNewer, [&] {
     ExpectSystemSettingsTaken();
     std::vector<std::string> accounts;
@@ -188,6 +190,9 @@ TEST_F(ConnectionMode, TwoMakesTheOlderUsersAndAdministratorsThoseOfTheGroupware
               AllOf(HasSubstr("5f4dcc3b"), HasSubstr("\n77"), testing::Not(HasSubstr("User")),
                     testing::Not(HasSubstr("Guest"))));
   EXPECT_TRUE(site_.HasDataFile("dbuser.odbx.bak") && site_.HasDataFile("plexon.odbx.bak"));
+  // Whoever has that id now is somebody else.
+  site_.Get(site_.taro,
+            [] { EXPECT_EQ(Text(*GetCurrentSystem().GetObject("Personal"), "Diary"), ""); });
   ExpectProfileTaken(site_.taro, site_.taro);
 }
 
@@ -336,6 +341,10 @@ TEST(BrokenLibraries, AreNamedAndLeftAsTheyWereWhileTheOthersAreConverted) {
     }
     EXPECT_EQ(Text(GetLibraryRoot(halfway), "Version"), "");
     EXPECT_EQ(Show(GetLibraryRoot(halfway), "Access"), "All=30");
+    for (const uint32_t id : libraries) {
+      EXPECT_EQ(dbapp::HasAccessToRecord(HDBRights::kWrite, id, 0, 0),
+                id != halfway && id != unreadable);
+    }
   });
 }
 
