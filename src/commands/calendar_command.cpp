@@ -14,6 +14,7 @@
 #include "apps/schedule/people/phone_memos.h"
 #include "apps/schedule/people/presence.h"
 #include "commands/calendar_draft.h"
+#include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
 
@@ -25,7 +26,6 @@ HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name)
 HDate GetPageDay() { return HScript::GetValue("Date").GetDate(); }
 uint32_t GetSentEventId() { return GetSent("EID").GetDWord(); }
 bool IsDate(const HValue& value) { return value.GetType() == HValue::kDate; }
-HValue TrueOrNothing(bool holds) { return holds ? HValue(1) : HValue(); }
 
 HValue Wrap(const std::optional<ScheduledEvent>& event) {
   if (!event) return HValue();
@@ -182,12 +182,12 @@ HValue DeleteFollow(const HArgs&) {
 }
 
 HValue MaySeeSchedule(const HArgs& arguments) {
-  return TrueOrNothing(CalendarLogicAccess::MaySeeSchedule(arguments[0].GetDWord()));
+  return TrueOrEmpty(CalendarLogicAccess::MaySeeSchedule(arguments[0].GetDWord()));
 }
 
 HValue MaySeeEvent(const HArgs& arguments) {
   HCalendarEvent* event = AsEvent(arguments[0].GetObject());
-  return TrueOrNothing(event && !CalendarLogicAccess::IsHiddenFrom(*event));
+  return TrueOrEmpty(event && !CalendarLogicAccess::IsHiddenFrom(*event));
 }
 
 HValue GetEventById(const HArgs& arguments) {
@@ -205,7 +205,7 @@ HValue GetDefaultLimitDate(const HArgs& arguments) {
 }
 
 HValue IsValidDate(const HArgs& arguments) {
-  return TrueOrNothing(IsDate(arguments[0]) && arguments[0].GetDate().IsValid());
+  return TrueOrEmpty(IsDate(arguments[0]) && arguments[0].GetDate().IsValid());
 }
 
 template <uint32_t (*Find)(const HDate&, uint32_t)>

@@ -9,6 +9,7 @@
 #include "commands/value_vector.h"
 #include "foundation/exception.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/flag.h"
 #include "server/arguments.h"
 #include "server/mime_types.h"
 #include "server/response.h"
@@ -137,8 +138,6 @@ HValue EnumParentFolders(const HArgs& arguments) {
   return HValue();
 }
 
-HValue OneOrNothing(bool answer) { return answer ? HValue(1) : HValue(); }
-
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Modify", Modify},
     {"Delete", Delete},
@@ -147,7 +146,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetFileType", [](const HArgs& a) { return GetTypePart(a[0].GetObject(), "Type"); }},
     {"GetFileSubType", [](const HArgs& a) { return GetTypePart(a[0].GetObject(), "SubType"); }},
     {"IsInformed",
-     [](const HArgs& a) { return OneOrNothing(CabinetIsFileInformed(a[0].GetDWord())); }},
+     [](const HArgs& a) { return TrueOrEmpty(CabinetIsFileInformed(a[0].GetDWord())); }},
     {"MoveFile", MoveFile},
     {"GetSharedFile", [](const HArgs& a) { return CabinetFileValue(a[0].GetDWord()); }},
     {"AddFolder", AddFolder},
@@ -161,7 +160,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"CheckHierarchyToRoot", CheckHierarchyToRoot},
     {"GetUnseenFiles", GetUnseenFiles},
     {"IsGroupFolderAvailable",
-     [](const HArgs& a) { return OneOrNothing(CabinetIsGroupFolderAvailable(a[0].GetDWord())); }},
+     [](const HArgs& a) { return TrueOrEmpty(CabinetIsGroupFolderAvailable(a[0].GetDWord())); }},
 };
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "apps/mail/sending/send_mail.h"
 #include "apps/schedule/exchange/vcalendar_writer.h"
 #include "foundation/error_codes.h"
+#include "foundation/values/flag.h"
 #include "mailnet/mail_address.h"
 #include "server/arguments.h"
 #include "system/data_system.h"
@@ -93,7 +94,7 @@ HValue GetReceiveLimit(const HArgs&) { return GetSendReceiveLimits().receive; }
 
 HValue GetOwnLimit(const HArgs&) { return GetMailUserLimit(mail::RequireUserId()); }
 
-HValue IsAvailable(const HArgs&) { return IsMailAvailable() ? HValue(true) : HValue(); }
+HValue IsAvailable(const HArgs&) { return TrueOrEmpty(IsMailAvailable()); }
 
 HValue CheckTotalSize(const HArgs& arguments) {
   if (arguments.IsEmpty()) throw HServerException(kErrorObjectMissing);

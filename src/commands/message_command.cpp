@@ -17,6 +17,7 @@
 #include "apps/messages/personal/receivers.h"
 #include "apps/messages/personal/sending.h"
 #include "apps/messages/threads.h"
+#include "foundation/values/flag.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
 
@@ -146,7 +147,7 @@ HValue SeekFollow(const HArgs& arguments) {
 }
 
 HValue IsCategoryMember(const HArgs& arguments) {
-  return BulletinCanAccessCategory(arguments[0].GetDWord(), GetLoginId()) ? HValue(1) : HValue();
+  return TrueOrEmpty(BulletinCanAccessCategory(arguments[0].GetDWord(), GetLoginId()));
 }
 
 HValue GetSearch(const HArgs&) { return &GetPageState<HMessageSearch>(); }

@@ -6,6 +6,7 @@
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/text/text_keys.h"
+#include "foundation/values/flag.h"
 #include "server/arguments.h"
 
 namespace {
@@ -59,7 +60,7 @@ HValue StrFind(const HArgs& arguments) {
   const HString part = arguments[1].GetString();
   const bool found =
       arguments[2].GetLong() != 0 ? FindNoCaseAscii(text, part) >= 0 : text.Find(part) >= 0;
-  return found ? HValue(1) : HValue();
+  return TrueOrEmpty(found);
 }
 
 // A text in which people wrote one address or one number, with remarks behind a comma or a blank.

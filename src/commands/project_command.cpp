@@ -8,6 +8,7 @@
 #include "apps/projects/tree/tasks.h"
 #include "apps/projects/tree/themes.h"
 #include "apps/projects/unread.h"
+#include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
 
@@ -47,7 +48,7 @@ HValue DoWith(const HArgs&) {
 
 template <auto kQuestion>
 HValue Ask(const HArgs&) {
-  return ToFlag(kQuestion(GetSentId(kProjectId)));
+  return TrueOrEmpty(kQuestion(GetSentId(kProjectId)));
 }
 
 HValue EnterProject(const HArgs&) { return EntryProject(GetForm(), GetSentPeriod()); }
@@ -99,7 +100,7 @@ HValue Read(const HArgs& arguments) {
 HValue IsModifiedContents(const HArgs& arguments) {
   if (arguments.GetCount() < 2) return HValue();
   RequireRight(arguments[0].GetDWord(), Right::kRead);
-  return ToFlag(IsDocumentContentsNotify(arguments[0].GetDWord(), arguments[1].GetDWord()));
+  return TrueOrEmpty(IsDocumentContentsNotify(arguments[0].GetDWord(), arguments[1].GetDWord()));
 }
 
 constexpr Named<HCommandBase::Method> kMethods[] = {

@@ -9,6 +9,7 @@
 #include "apps/reports/life_cycle.h"
 #include "apps/reports/searches.h"
 #include "apps/users/membership.h"
+#include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/uploads.h"
@@ -167,7 +168,7 @@ void KeepSearch() {
 }
 
 HValue AskException(const HArgs& args) {
-  return ToFlag(args.GetCount() >= 2 && IsException(args[0].GetDate(), args[1].GetDWord()));
+  return TrueOrEmpty(args.GetCount() >= 2 && IsException(args[0].GetDate(), args[1].GetDWord()));
 }
 
 HValue GetArgument(const HArgs& args) {
@@ -214,7 +215,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Unsubscribe", DoWithReport<Right::kNone, Unsubscribe>},
     {"CleanNotifiedData", Do<CleanNotifiedData>},
     {"IsNoUpdateNotify",
-     [](const HArgs& args) { return ToFlag(IsReportUpdated(args[0].GetDWord())); }},
+     [](const HArgs& args) { return TrueOrEmpty(IsReportUpdated(args[0].GetDWord())); }},
     {"AccessRead", RequireReadable},
     {"IsAccess", [](const HArgs& args) { return HValue(IsReadable(args[0].GetDWord())); }},
     {"SearchScheduleDate", FindEventDay},

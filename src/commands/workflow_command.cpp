@@ -17,6 +17,7 @@
 #include "apps/workflow/works/search.h"
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
+#include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
 
@@ -237,7 +238,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"CreateListSearchTemporary", Do<WorkFlowPrepareListSearch>},
     {"CompareAsString", CompareAsString},
     {"CheckSpace", IsBlankText},
-    {"IsManager", [](const HArgs&) { return WorkFlowIsManager() ? HValue(1) : HValue(); }},
+    {"IsManager", [](const HArgs&) { return TrueOrEmpty(WorkFlowIsManager()); }},
     {"TitlesContainsUser", IsOnRoute},
     {"GetWorkDraft", [](const HArgs&) { return HValue(&WorkFlowGetDraftWork()); }},
     {"GetTitleDraft", [](const HArgs&) { return HValue(&WorkFlowGetDraftTitle()); }},

@@ -11,6 +11,7 @@
 #include "apps/projects/store.h"
 #include "apps/projects/tree/themes.h"
 #include "apps/projects/unread.h"
+#include "foundation/values/flag.h"
 #include "sample/pictures.h"
 #include "sample/sample.h"
 #include "server/arguments.h"
@@ -97,7 +98,7 @@ uint32_t Team::Found(const char* name, int32_t first, int32_t last, const char* 
     AddArguments({{"Name", Text(name)},
                   {"Memo", Text(memo)},
                   {"UID", company_.User(members_.front())},
-                  {"Private", projects::ToFlag(privacy_ == Privacy::kPrivate)}});
+                  {"Private", TrueOrEmpty(privacy_ == Privacy::kPrivate)}});
     AddMemberArguments(members_);
     id_ = EntryProjectWithLogo(GetForm(), {company_.Day(first), company_.Day(last)}, nullptr);
     root = GetProject(id_).GetOID();

@@ -9,6 +9,7 @@
 #include "apps/reports/life_cycle.h"
 #include "apps/reports/searches.h"
 #include "apps/schedule/events/entering.h"
+#include "foundation/values/flag.h"
 #include "sample/sample.h"
 #include "server/arguments.h"
 #include "server/uploads.h"
@@ -152,7 +153,7 @@ void Reporters::FillDraft(const Visit& visit) const {
                 {field(purpose_), company_.Text(visit.purpose)},
                 {field(text_), text(visit.text)},
                 {field(next_step_), text(visit.next_step)},
-                {field(needs_follow_up_), reports::ToFlag(*visit.next_step)}});
+                {field(needs_follow_up_), TrueOrEmpty(*visit.next_step)}});
   for (const char* account : visit.members) AddArguments({{"Member", company_.User(account)}});
   if (*visit.code)
     AddArguments({{"Company", AddressLogic::FindCompanyBySign(visit.code)->GetOID()}});

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "foundation/page_state.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "script/numbers.h"
 
@@ -50,7 +51,7 @@ HValue Cast(const HArgs& arguments) {
 }
 
 HValue IsZero(const HArgs& arguments) {
-  return ToNumber(arguments[0]).GetDouble() == 0 ? HValue(1) : HValue();
+  return TrueOrEmpty(ToNumber(arguments[0]).GetDouble() == 0);
 }
 
 class NumberRange : public HObject, public HVector {

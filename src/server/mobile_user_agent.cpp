@@ -2,6 +2,7 @@
 
 #include "foundation/page_state.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "platform/environment.h"
 #include "server/request.h"
@@ -26,7 +27,7 @@ HValue HMobileUserAgent::GetProperty(const char* name) {
       {"IsUnavailable", &HMobileUserAgent::IsUnavailable},
   };
   const Test* test = FindNamed(kTests, name);
-  return test && (this->**test)(nullptr) ? HValue(1) : HValue();
+  return TrueOrEmpty(test && (this->**test)(nullptr));
 }
 
 const HConfigFile& HMobileUserAgent::LoadPatterns() {

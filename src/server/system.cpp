@@ -5,6 +5,7 @@
 #include "foundation/exception.h"
 #include "foundation/text/query.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/target.h"
@@ -66,7 +67,7 @@ HValue HSystem::GetProperty(const char* name) {
       {"MajorVersion", [](HSystem& system) { return HValue(HValue(system.version_).GetLong()); }},
       {"Build", [](HSystem& system) { return HValue(system.build_); }},
       {"BuildTimestamp", [](HSystem& system) { return HValue(system.build_timestamp_); }},
-      {"IsPost", [](HSystem&) { return GetCurrentServer().IsPost() ? HValue(1) : HValue(); }},
+      {"IsPost", [](HSystem&) { return TrueOrEmpty(GetCurrentServer().IsPost()); }},
       {"RequestQuery", [](HSystem&) { return HValue(GetRequestQuery()); }},
   };
   const Getter* getter = FindNamed(kProperties, name);

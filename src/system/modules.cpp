@@ -1,6 +1,7 @@
 #include "system/modules.h"
 
 #include "foundation/files/file.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "server/server.h"
 
@@ -27,6 +28,4 @@ bool HQXModules::IsModuleAvailable(const char* name) {
   return false;
 }
 
-HValue HQXModules::GetProperty(const char* name) {
-  return IsModuleAvailable(name) ? HValue(1) : HValue();
-}
+HValue HQXModules::GetProperty(const char* name) { return TrueOrEmpty(IsModuleAvailable(name)); }

@@ -8,6 +8,7 @@
 #include "foundation/logs/operation_log.h"
 #include "foundation/text/scramble.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
@@ -75,7 +76,7 @@ HString GetAccountName(HObject* user) {
 
 void SetForbid(HTarget& settings, bool forbid) {
   if ((settings.GetProperty("Forbid").GetLong() != 0) == forbid) return;
-  settings.SetProperty("Forbid", forbid ? HValue(1) : HValue());
+  settings.SetProperty("Forbid", TrueOrEmpty(forbid));
   const HResourceNode texts = FindResourceNode("Logger.Mobile.SetForbid");
   const HString text = HString::Formatted("(%s)[%s]%s", texts.GetString("Personal"),
                                           texts.GetString(forbid ? "FALSE" : "TRUE"),

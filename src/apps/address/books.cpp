@@ -7,6 +7,7 @@
 #include "apps/address/members.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/relation.h"
 #include "server/named_objects.h"
@@ -65,7 +66,7 @@ void SetManagers(uint32_t book_id, bool restricted, const HProperties& form) {
   HTarget& book = GetBookOrRoot(book_id);
   HVector& managers = GetValues(book, kManagers);
   managers.RemoveAll();
-  book.SetProperty(kAuthorize, MakeFlag(restricted));
+  book.SetProperty(kAuthorize, TrueOrEmpty(restricted));
   if (!restricted) return;
   for (const HValue& user_id : ListArguments(form, kManagers)) AddOnce(managers, user_id);
 }

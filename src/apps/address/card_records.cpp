@@ -7,6 +7,7 @@
 #include "apps/address/members.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "system/general_system.h"
 
@@ -39,7 +40,7 @@ HValue GetLastChange(HRecord& person) {
 HValue IsReadableBy(uint32_t user_id, HRecord& card) {
   if (!IsPrivate(card)) return 1;
   if (user_id == 0) user_id = GetCurrentGeneralSystem().GetLoginUserId();
-  return MakeFlag(user_id != 0 && card.GetProperty(kOwner).GetDWord() == user_id);
+  return TrueOrEmpty(user_id != 0 && card.GetProperty(kOwner).GetDWord() == user_id);
 }
 
 HValue GetSearchText(ItemKind kind, HRecord& card) {

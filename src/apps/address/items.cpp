@@ -9,6 +9,7 @@
 #include "foundation/exception.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
@@ -63,7 +64,7 @@ void StoreDefinition(ItemKind kind, HObject& item, const AddressLogic::ItemDefin
     SetListFromLines(menu, definition.menu);
     if (menu.IsEmpty()) throw HServerException(kErrorBlankText);
   }
-  if (!HasType(item, "File")) item.SetProperty(kNecessary, MakeFlag(definition.necessary));
+  if (!HasType(item, "File")) item.SetProperty(kNecessary, TrueOrEmpty(definition.necessary));
   NoteChange(kind);
 }
 
@@ -115,10 +116,10 @@ void SetFieldSetting(ItemKind kind, const HString& field, const FieldSetting& se
   if (kind == ItemKind::kUserProfile || IsBlankText(field)) throw HServerException(kErrorBadValue);
   NoteChange(kind);
   HTarget& stored = GetChild(GetItemOwner(kind), field);
-  stored.SetProperty(kDisable, MakeFlag(setting.disabled));
-  stored.SetProperty(kNecessary, MakeFlag(setting.necessary));
+  stored.SetProperty(kDisable, TrueOrEmpty(setting.disabled));
+  stored.SetProperty(kNecessary, TrueOrEmpty(setting.necessary));
   if (!IsSameName(field, kSign)) return;
-  stored.SetProperty("Manual", MakeFlag(!setting.numbered));
+  stored.SetProperty("Manual", TrueOrEmpty(!setting.numbered));
   stored.SetProperty("Order", setting.digits);
 }
 

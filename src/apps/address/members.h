@@ -15,8 +15,6 @@ class HVector;
 namespace address {
 
 HString GetText(HObject& object, const char* key);
-// 1, or the empty value: how flags are stored.
-inline HValue MakeFlag(bool is_set) { return is_set ? HValue(1) : HValue(); }
 // Whether the property is a number other than 0.
 bool HasFlag(HObject& object, const char* key);
 // Sets the property to the request's time.

@@ -5,6 +5,7 @@
 #include "apps/address/errors.h"
 #include "apps/address/members.h"
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/properties.h"
 #include "foundation/values/search_condition.h"
@@ -82,7 +83,7 @@ void SetQueryFields(HTarget& query, const QueryForm& form) {
   RequireNonBlankText(form.name);
   query.SetProperty("Name", form.name);
   SetQueryConditions(query, form);
-  query.SetProperty("Limited", MakeFlag(form.is_limited));
+  query.SetProperty("Limited", TrueOrEmpty(form.is_limited));
   HVector& users = GetValues(query, "Users");
   users.RemoveAll();
   if (!form.is_limited) return;

@@ -4,6 +4,7 @@
 
 #include "apps/files/errors.h"
 #include "foundation/page_state.h"
+#include "foundation/values/flag.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
 #include "server/system.h"
@@ -29,7 +30,7 @@ HValue HSharedFile::GetProperty(const char* name) {
   const AccessLevel* level = FindNamed(kDenials, name);
   if (!level) return file.GetProperty(name);
   if (!file.GetRelation(cabinet::kFolder)) throw HServerException(kErrorObjectMissing);
-  return cabinet::IsFileDenied(file, *level) ? HValue(1) : HValue();
+  return TrueOrEmpty(cabinet::IsFileDenied(file, *level));
 }
 
 HObject* HSharedFile::GetObject(const char* name) {

@@ -4,6 +4,7 @@
 
 #include "apps/files/cabinet.h"
 #include "apps/files/file_list.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"
 #include "server/named_objects.h"
@@ -21,8 +22,8 @@ HObject* FindMember(HObject* holder, uint32_t id) {
 HValue HSharedFolder::GetProperty(const char* name) {
   static constexpr Named<HValue (*)(HSharedFolder&)> kComputed[] = {
       {kName, [](HSharedFolder& f) { return f.GetDisplayName(); }},
-      {"DenyRead", [](HSharedFolder& f) { return f.IsDenied(kReads) ? HValue(1) : HValue(); }},
-      {"DenyFull", [](HSharedFolder& f) { return f.IsDenied(kManages) ? HValue(1) : HValue(); }},
+      {"DenyRead", [](HSharedFolder& f) { return TrueOrEmpty(f.IsDenied(kReads)); }},
+      {"DenyFull", [](HSharedFolder& f) { return TrueOrEmpty(f.IsDenied(kManages)); }},
   };
   const auto* compute = FindNamed(kComputed, name);
   return compute ? (*compute)(*this) : HFolder::GetProperty(name);
@@ -52,7 +53,7 @@ HObject* HSharedFolder::GetObject(const char* name) {
 HValue HSharedFolder::CallMethod(const char* name, const HArgs& arguments) {
   if (!name || !IsSameName(name, "HitTest")) return HValue();
   HObject* object = arguments.IsEmpty() ? this : arguments[0].GetObject();
-  return object && search_.Match(object) ? HValue(1) : HValue();
+  return TrueOrEmpty(object && search_.Match(object));
 }
 
 HString HSharedFolder::GetPath() {

@@ -5,6 +5,7 @@
 #include "apps/mailer/errors.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
@@ -56,7 +57,7 @@ bool mailer::IsOn(HObject& object, const char* key) {
 }
 
 void mailer::Switch(HObject& object, const char* key, bool on) {
-  object.SetProperty(key, on ? HValue(1) : HValue());
+  object.SetProperty(key, TrueOrEmpty(on));
 }
 
 HTarget& mailer::RequireUser() {

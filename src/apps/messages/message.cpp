@@ -5,6 +5,7 @@
 #include "apps/messages/personal/confirmation.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
+#include "foundation/values/flag.h"
 #include "server/system.h"
 #include "system/stamps.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 HValue HasOlderFiles(HMessage& message) {
   HCollection* files = AsCollection(message.GetObject(key::kOlderFiles));
-  return files && !files->IsEmpty() ? HValue(1) : HValue();
+  return TrueOrEmpty(files && !files->IsEmpty());
 }
 
 HValue IsMyWaiting(HMessage& message) {

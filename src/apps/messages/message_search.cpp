@@ -1,5 +1,6 @@
 #include "apps/messages/message_search.h"
 
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 
 void HMessageSearch::SetProperty(const char* name, const HValue& value) {
@@ -14,5 +15,5 @@ HObject* HMessageSearch::GetObject(const char* name) {
 
 HValue HMessageSearch::CallMethod(const char* name, const HArgs& arguments) {
   HObject* message = arguments[0].GetObject();
-  return name && IsSameName(name, "HitTest") && message && Match(message) ? HValue(1) : HValue();
+  return TrueOrEmpty(name && IsSameName(name, "HitTest") && message && Match(message));
 }

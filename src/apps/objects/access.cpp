@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/container_list.h"
 #include "server/system.h"
@@ -30,7 +31,7 @@ HValue HAccess::GetProperty(const char* name) {
   };
   const Question* question = FindNamed(kQuestions, name);
   if (!question) return HRecord::GetProperty(name);
-  return (*question)(*this) ? HValue(1) : HValue();
+  return TrueOrEmpty((*question)(*this));
 }
 
 HObject* HAccess::GetObject(const char* name) {

@@ -4,6 +4,7 @@
 #include "apps/projects/store.h"
 #include "apps/projects/unread.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "objectdb/trees/time_maps.h"
 #include "server/named_objects.h"
 #include "system/stamps.h"
@@ -110,7 +111,7 @@ void SetLinkValues(HObject& link, const LinkValues& values) {
   }
   link.SetProperty(kName, values.name);
   link.SetProperty("URL", TrimmedView(values.url.View()));
-  link.SetProperty("Blank", ToFlag(values.opens_new_window));
+  link.SetProperty("Blank", TrueOrEmpty(values.opens_new_window));
 }
 
 uint32_t AddMilestone(uint32_t project_id, const Milestone& milestone) {

@@ -10,6 +10,7 @@
 #include "apps/projects/tree/tree.h"
 #include "foundation/error_codes.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "server/input.h"
 
 using namespace projects;
@@ -80,7 +81,7 @@ void ApplyProjectRow(RowFields& fields, uint32_t project_id) {
   const Period period = TakePeriod(fields);
   const bool is_private = !fields.Take().IsEmpty();
   if (is_private && !IsPrivateAccessEnabled()) throw HQXException(kErrorImportPrivate);
-  form.SetValue(kPrivate, ToFlag(is_private));
+  form.SetValue(kPrivate, TrueOrEmpty(is_private));
   const HDate finish = TakeOptionalDay(fields);
   const HString memo = fields.Take();
   form.SetValue(kUserId, TakeUser(fields));

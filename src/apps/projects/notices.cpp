@@ -10,6 +10,7 @@
 #include "apps/projects/store.h"
 #include "apps/projects/unread.h"
 #include "foundation/page_state.h"
+#include "foundation/values/flag.h"
 
 using namespace projects;
 using namespace HProjectLogic;
@@ -86,8 +87,8 @@ HNoticeHistory* AddDocumentHistory(HNoticeHistoryList& list, HProject& project,
   HNoticeHistory* entry = AddEntry(list, project, *document, read_time, change);
   if (!entry) return nullptr;
   entry->SetProperty("DID", document_id);
-  entry->SetProperty("Read", ToFlag(!read_time.IsEmpty()));
-  entry->SetProperty("IsModify", ToFlag(!read_time.IsEmpty() && is_edited));
+  entry->SetProperty("Read", TrueOrEmpty(!read_time.IsEmpty()));
+  entry->SetProperty("IsModify", TrueOrEmpty(!read_time.IsEmpty() && is_edited));
   return entry;
 }
 

@@ -203,8 +203,6 @@ uint32_t GetId(HObject& object, const char* key) { return object.GetProperty(key
 
 bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }
 
-HValue ToFlag(bool is_set) { return is_set ? HValue(1) : HValue(); }
-
 bool Has(std::span<const uint32_t> ids, uint32_t id) {
   return std::ranges::find(ids, id) != ids.end();
 }

@@ -91,8 +91,6 @@ std::vector<uint32_t> ListReaders(HObject& document);
 HString GetText(HObject& object, const char* key);
 uint32_t GetId(HObject& object, const char* key);
 bool IsSet(HObject& object, const char* key);
-// 1, or the empty value.
-HValue ToFlag(bool is_set);
 bool Has(std::span<const uint32_t> ids, uint32_t id);
 // Makes the login user its creator and its last modifier.
 void StampNew(HObject& object);

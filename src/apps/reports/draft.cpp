@@ -9,6 +9,7 @@
 #include "apps/schedule/access.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/stored_data.h"
+#include "foundation/values/flag.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
 
@@ -157,7 +158,7 @@ void InitDraftFromEvent(uint32_t event_id, const HDate& day) {
   IdList(draft, kMembers).Assign(members);
   AddOthers(IdList(draft, kNotify), members);
   SetDefaults(draft);
-  draft.SetProperty(kPrivate, ToFlag(event.IsPrivate()));
+  draft.SetProperty(kPrivate, TrueOrEmpty(event.IsPrivate()));
   draft.SetProperty(kDraftEventId, event_id);
   draft.SetProperty(kDraftEventDate, day);
 }

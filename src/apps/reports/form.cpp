@@ -2,6 +2,7 @@
 
 #include "apps/reports/answers.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 
 using namespace reports;
@@ -102,8 +103,8 @@ HContainerList& GetFormItems() { return GetChild<HContainerList>(GetReportForm()
 
 void SetFormBuiltInItem(const char* name, ItemUse use) {
   HTarget& item = GetChild(GetReportForm(), name);
-  item.SetProperty(kDisable, ToFlag(use == ItemUse::kDisabled));
-  item.SetProperty(kNecessary, ToFlag(use == ItemUse::kNecessary));
+  item.SetProperty(kDisable, TrueOrEmpty(use == ItemUse::kDisabled));
+  item.SetProperty(kNecessary, TrueOrEmpty(use == ItemUse::kNecessary));
 }
 
 void SetFormItem(HObject& item, const HString& type, const HProperties& fields) {

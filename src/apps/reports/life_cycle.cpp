@@ -14,6 +14,7 @@
 #include "apps/schedule/access.h"
 #include "apps/schedule/events/splitting.h"
 #include "apps/users/membership.h"
+#include "foundation/values/flag.h"
 #include "objectdb/model/map.h"
 
 using namespace reports;
@@ -114,7 +115,7 @@ uint32_t CreateReport(const Stamp& creation, Privacy privacy) {
   creation.Write(report, kCreation);
   creation.Write(report, kLastChange);
   report.SetProperty(kVersion, creation.time);
-  report.SetProperty(kPrivate, ToFlag(privacy == Privacy::kPrivate));
+  report.SetProperty(kPrivate, TrueOrEmpty(privacy == Privacy::kPrivate));
   CopyProperties(draft, {kGroup}, report);
   TakeContent(draft, ListEnabledItems(), report);
   if (!GetReportCalendar().Add(GetDate(report), &report)) throw HServerException(kErrorBadDate);
@@ -142,7 +143,7 @@ bool Modify(uint32_t report_id) {
   const HDate old_date = GetDate(report);
   StampEdit(report);
   report.SetProperty(kVersion, notify::GetNow());
-  report.SetProperty(kPrivate, ToFlag(draft.IsPrivate()));
+  report.SetProperty(kPrivate, TrueOrEmpty(draft.IsPrivate()));
   TakeContent(draft, ListItemsOf(report), report);
   GetReportCalendar().ChangeKey(old_date, report_id, GetDate(report));
   TakeCompanies(draft, old_date, report);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
@@ -12,7 +13,7 @@ using namespace reports;
 HValue HReport::GetProperty(const char* name) {
   constexpr Named<HValue (*)(HReport&)> kComputed[] = {
       {"Company", [](HReport& report) { return HValue(report.GetFirstCompany()); }},
-      {"Readable", [](HReport& report) { return report.IsReadable() ? HValue(1) : HValue(); }},
+      {"Readable", [](HReport& report) { return TrueOrEmpty(report.IsReadable()); }},
   };
   const auto* compute = FindNamed(kComputed, name);
   return compute ? (*compute)(*this) : HRecord::GetProperty(name);

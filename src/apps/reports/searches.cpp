@@ -5,6 +5,7 @@
 #include "apps/reports/form.h"
 #include "apps/reports/row_sets.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/search_condition.h"
 #include "objectdb/search/detailed_search.h"
@@ -122,7 +123,7 @@ void SetQuery(HObject& query, const SavedSearch& search, const HProperties& form
   SetSearchConditions(query, search.rule, form);
   IdList(query, "Users")
       .Assign(search.is_limited ? ListSent(form, "Member") : std::vector<uint32_t>());
-  query.SetProperty("Limited", ToFlag(search.is_limited));
+  query.SetProperty("Limited", TrueOrEmpty(search.is_limited));
 }
 
 uint32_t AddQuery(const SavedSearch& search, const HProperties& form) {

@@ -3,6 +3,7 @@
 #include "apps/address/cards.h"
 #include "apps/reports/row_sets.h"
 #include "apps/users/membership.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
@@ -55,7 +56,7 @@ bool IsSubscriber(uint32_t report_id, uint32_t user_id) {
 
 void SetManagers(Management management, const HProperties& form) {
   const bool is_restricted = management == Management::kRestricted;
-  GetRoot().SetProperty(kAuthorize, ToFlag(is_restricted));
+  GetRoot().SetProperty(kAuthorize, TrueOrEmpty(is_restricted));
   IdList(GetRoot(), kManagers)
       .Assign(is_restricted ? ListSent(form, kManagers) : std::vector<uint32_t>());
 }

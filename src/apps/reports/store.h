@@ -104,7 +104,5 @@ struct Stamp {
 };
 
 inline bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }
-// 1, or the empty value.
-inline HValue ToFlag(bool is_set) { return is_set ? HValue(1) : HValue(); }
 
 }  // namespace reports

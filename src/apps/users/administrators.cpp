@@ -13,6 +13,7 @@
 #include "foundation/text/charset.h"
 #include "foundation/text/scramble.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/container_list.h"
 #include "platform/file_system.h"
@@ -79,7 +80,7 @@ HValue HQXAdmin::GetProperty(const char* name) {
       {"IsValid", &HQXAdmin::IsValid},
       {"CheckPassword", &HQXAdmin::CheckPassword},
   };
-  if (const auto* ask = FindNamed(kQuestions, name)) return (this->**ask)() ? HValue(1) : HValue();
+  if (const auto* ask = FindNamed(kQuestions, name)) return TrueOrEmpty((this->**ask)());
   const auto* flag = FindNamed(kFlags, name);
   const bool is_listed =
       flag ? Load().**flag : name && IsDigits(name) && Contains(HValue(name).GetDWord());

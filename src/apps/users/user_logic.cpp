@@ -10,6 +10,7 @@
 #include "foundation/exception.h"
 #include "foundation/files/image_file.h"
 #include "foundation/logs/operation_log.h"
+#include "foundation/values/flag.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
 #include "server/named_objects.h"
@@ -234,7 +235,7 @@ void SetPushConfig(HTarget& user, bool schedule_of_one_day, const HValue& today,
   const auto time_or_none = [](const HValue& value) {
     return value.GetType() == HValue::kTime && value.GetTime().IsValid() ? value : HValue();
   };
-  config->SetProperty("ScheduleOfOneDay", schedule_of_one_day ? HValue(1) : HValue());
+  config->SetProperty("ScheduleOfOneDay", TrueOrEmpty(schedule_of_one_day));
   config->SetProperty("TodayNotifyTime", time_or_none(today));
   config->SetProperty("TomorrowNotifyTime", time_or_none(tomorrow));
 }

@@ -9,6 +9,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 
@@ -57,7 +58,7 @@ bool WorkFlowIsWorkManager(uint32_t work_id) {
 void WorkFlowSetManagers(WorkFlowManagement management, std::span<const uint32_t> user_ids) {
   const bool is_restricted = management == WorkFlowManagement::kRestricted;
   WorkFlowGetManagers().RemoveAll();
-  WorkFlowGetRoot().SetProperty("Authorize", is_restricted ? HValue(1) : HValue());
+  WorkFlowGetRoot().SetProperty("Authorize", TrueOrEmpty(is_restricted));
   if (!is_restricted) return;
   for (const uint32_t id : user_ids) AddOnce(WorkFlowGetManagers(), id);
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {

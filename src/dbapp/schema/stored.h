@@ -6,6 +6,7 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
@@ -79,10 +80,8 @@ inline bool HasFlag(HObject& object, const char* key) {
 }
 // Stores 1, or removes the key.
 inline void SetFlag(HObject& object, const char* key, bool on) {
-  object.SetProperty(key, on ? HValue(1) : HValue());
+  object.SetProperty(key, TrueOrEmpty(on));
 }
-// How pages are told yes and no: 1 or nothing.
-inline HValue TrueOrEmpty(bool yes) { return yes ? HValue(1) : HValue(); }
 
 // These move a value within its list. Nothing happens when it is missing or at that end already.
 void MoveValueUp(HVector& list, const HValue& value);

@@ -7,6 +7,7 @@
 #include "foundation/exception.h"
 #include "foundation/page_state.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/flag.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/map.h"
 #include "objectdb/model/record.h"
@@ -129,7 +130,7 @@ HValue HDetailedSearchCondition::CallMethod(const char* name, const HArgs& args)
     if (IsName(name, "Load")) is_done = Load(object);
     if (IsName(name, "Save")) is_done = Save(object);
   }
-  return is_done ? HValue(1) : HValue();
+  return TrueOrEmpty(is_done);
 }
 
 bool HDetailedSearchCondition::Set(const HValue& iid, const HValue& text, const HValue& expr) {

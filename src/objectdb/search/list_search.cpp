@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"
 
@@ -75,7 +76,7 @@ bool HListSearch::RemoveObject(const char* name) {
 HValue HListSearch::CallMethod(const char* name, const HArgs& args) {
   HObject* object = args[0].GetObject();
   const bool is_hit = name && IsSameName(name, "HitTest") && object && Match(object);
-  return is_hit ? HValue(1) : HValue();
+  return TrueOrEmpty(is_hit);
 }
 
 bool HListSearch::SetTargetList(HContainerList* list) {

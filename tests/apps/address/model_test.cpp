@@ -9,6 +9,7 @@
 #include "apps/address/mail_index.h"
 #include "apps/address/personal/groups.h"
 #include "foundation/text/text_keys.h"
+#include "foundation/values/flag.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -117,7 +118,7 @@ class AddressModel : public AddressBookTest {
     return MakeArguments({{card.is_person ? "LastName" : "CompanyName", card.name.c_str()},
                           {card.is_person ? "LastYomi" : "CompanyYomi", card.reading.c_str()},
                           {"Mail", card.mail.c_str()},
-                          {"Private", address::MakeFlag(card.owner != 0)},
+                          {"Private", TrueOrEmpty(card.owner != 0)},
                           {"BID", card.book},
                           {removes ? "Remove" : "Keep", GetFileField(card)}});
   }

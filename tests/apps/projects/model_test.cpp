@@ -1,6 +1,7 @@
 #include <map>
 
 #include "apps/users/user_logic.h"
+#include "foundation/values/flag.h"
 #include "objectdb/stores/database.h"
 #include "project_site.h"
 #include "support/random_steps.h"
@@ -115,7 +116,7 @@ class ProjectModel : public ProjectSite {
     const Ids chosen = PickUsers();
     HProperties form = FormOf({{"Name", "Launch"}, {"UID", own.leader}});
     for (const uint32_t user : users)
-      form.SetValue(HValue(user).GetString(), ToFlag(Has(chosen, user)));
+      form.SetValue(HValue(user).GetString(), TrueOrEmpty(Has(chosen, user)));
     Act([&] { ModifyProject(project, form, Days(own.first, own.last)); });
     for (const uint32_t user : members) {
       if (Has(chosen, user)) continue;

@@ -1,6 +1,7 @@
 #include "apps/projects/rights.h"
 
 #include "apps/users/user_logic.h"
+#include "foundation/values/flag.h"
 #include "project_site.h"
 
 namespace {
@@ -67,7 +68,7 @@ class ProjectRights : public ProjectSite {
 
   void Become(State state) const {
     site.Post("taro", [&] {
-      const HValue privacy = ToFlag(state == State::kPrivate);
+      const HValue privacy = TrueOrEmpty(state == State::kPrivate);
       ModifyProjectWithLogo(
           project, FormOf({{"Name", "Launch"}, {"UID", jiro}, {"Private", privacy}}, {hanako}),
           Days(1, 31), nullptr);

@@ -9,6 +9,7 @@
 #include "apps/address/errors.h"
 #include "apps/address/members.h"
 #include "foundation/exception.h"
+#include "foundation/values/flag.h"
 #include "server/named_objects.h"
 
 using namespace address;
@@ -125,7 +126,7 @@ HRecord& PersonDraftFromRequest(uint32_t company_id, bool is_private, const Card
   HRecord& draft = GetPersonDraft();
   draft.SetProperty(kChosenBook, book_id);
   FillPersonDraft(draft, form);
-  draft.SetProperty(kPrivate, MakeFlag(is_private));
+  draft.SetProperty(kPrivate, TrueOrEmpty(is_private));
   ChooseCompany(draft, company_id);
   return draft;
 }

@@ -7,6 +7,7 @@
 #include "apps/mail/mailbox/trash.h"
 #include "apps/mail/mime/received_mail.h"
 #include "foundation/error_codes.h"
+#include "foundation/values/flag.h"
 #include "objectdb/trees/map_walk.h"
 
 using namespace mail;
@@ -59,7 +60,7 @@ HValue HMailSearchCollection::GetProperty(const char* name) {
     Search();
     return (*result)(*this);
   }
-  return name && IsSameName(name, "ElementMode") && element_mode_ ? HValue(1) : HValue();
+  return TrueOrEmpty(name && IsSameName(name, "ElementMode") && element_mode_);
 }
 
 void HMailSearchCollection::SetProperty(const char* name, const HValue& value) {

@@ -8,6 +8,7 @@
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/personal/frozen_copies.h"
 #include "foundation/page_state.h"
+#include "foundation/values/flag.h"
 
 using namespace messages;
 
@@ -91,7 +92,7 @@ HValue HMyFolderSearchCollection::GetProperty(const char* name) {
     Run();
     return (*result)(*this);
   }
-  return name && IsSameName(name, "ElementMode") && as_one_list_ ? HValue(1) : HValue();
+  return TrueOrEmpty(name && IsSameName(name, "ElementMode") && as_one_list_);
 }
 
 void HMyFolderSearchCollection::SetProperty(const char* name, const HValue& value) {

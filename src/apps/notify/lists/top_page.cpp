@@ -6,6 +6,7 @@
 
 #include "apps/notify/notifications/registry.h"
 #include "apps/notify/stamps.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 
 using notify::News;
@@ -45,7 +46,7 @@ std::vector<News> notify::ListMentionNews(Application application, const char* i
 
 HValue HNotifiedId::GetProperty(const char* name) {
   if (name && IsSameName(name, id_key_)) return news_.id;
-  return name && IsSameName(name, "Mention") && news_.is_mention ? HValue(1) : HValue();
+  return TrueOrEmpty(name && IsSameName(name, "Mention") && news_.is_mention);
 }
 
 HObject* HLastMessage::GetElement() {

@@ -6,6 +6,7 @@
 #include "apps/projects/objects/path_markup.h"
 #include "apps/projects/store.h"
 #include "apps/projects/unread.h"
+#include "foundation/values/flag.h"
 #include "server/system.h"
 
 using namespace projects;
@@ -59,7 +60,7 @@ HValue HProjectObject::GetProperty(const char* name) {
       {"RPostSpan", {&HProjectObject::MeasureWork, &Spans::behind}},
   };
   if (const Span* span = FindNamed(kSpans, name)) return (this->*span->measure)().*span->part;
-  if (const bool* mark = FindMark(name)) return ToFlag(*mark);
+  if (const bool* mark = FindMark(name)) return TrueOrEmpty(*mark);
   if (IsNamed(name, "Class")) return GetClassName();
   if (IsNamed(name, "PathString")) return JoinPath(*this, "\\", PathStart::kProject);
   if (IsNamed(name, "PathWay")) return JoinPath(*this, " > ", PathStart::kBelowProject);

@@ -5,6 +5,7 @@
 #include "apps/projects/tree/tree.h"
 #include "apps/projects/tree/view.h"
 #include "apps/projects/unread.h"
+#include "foundation/values/flag.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 #include "system/stamps.h"
@@ -198,7 +199,7 @@ void SetTaskStatus(uint32_t project_id, uint32_t task_id, Pace pace) {
   RequireWorker(project_id, task_id);
   HProject& project = GetProject(project_id);
   HObject& task = GetNode(project, kTask, task_id);
-  task.SetProperty(kLate, ToFlag(pace == Pace::kLate));
+  task.SetProperty(kLate, TrueOrEmpty(pace == Pace::kLate));
   EndChange(project, task);
 }
 

@@ -1,5 +1,6 @@
 #include "apps/projects/tree/view.h"
 
+#include "foundation/values/flag.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 
@@ -16,7 +17,7 @@ bool FilterTask(HObject& task, uint32_t user_id, TaskFilter filter) {
   const bool is_shown =
       PassesFilter(task, filter) &&
       (user_id == 0 || FindByProperty(FindRelation(task, kMembers), kUserId, user_id));
-  task.SetProperty(kEnable, ToFlag(is_shown));
+  task.SetProperty(kEnable, TrueOrEmpty(is_shown));
   return is_shown;
 }
 
@@ -56,11 +57,11 @@ bool FilterTree(HObject& node, uint32_t user_id, TaskFilter filter) {
   for (HObject* theme : ListRelated(node, kThemes)) {
     if (FilterTree(*theme, user_id, filter)) shown.push_back(theme);
   }
-  for (HObject* child : shown) child->SetProperty(kNext, ToFlag(child != shown.back()));
+  for (HObject* child : shown) child->SetProperty(kNext, TrueOrEmpty(child != shown.back()));
 
-  node.SetProperty("Child", ToFlag(!shown.empty()));
+  node.SetProperty("Child", TrueOrEmpty(!shown.empty()));
   if (shown.empty() && IsShownWhenEmpty(node, user_id, filter)) return true;
-  node.SetProperty(kEnable, ToFlag(!shown.empty()));
+  node.SetProperty(kEnable, TrueOrEmpty(!shown.empty()));
   return !shown.empty();
 }
 

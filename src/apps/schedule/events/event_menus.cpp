@@ -6,6 +6,7 @@
 #include "apps/schedule/stored_data.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
 #include "server/named_objects.h"
@@ -72,7 +73,7 @@ void StoreEventTexts(HCalendarEvent& event, const EventTexts& texts) {
     event.RemoveProperty(Event::kMenuName);
     event.RemoveProperty(Event::kDetail);
   }
-  event.SetProperty(Event::kPrivate, texts.is_private ? HValue(1) : HValue());
+  event.SetProperty(Event::kPrivate, TrueOrEmpty(texts.is_private));
 }
 
 void ParseEventMenuKey(HObject& event, const HString& key) {

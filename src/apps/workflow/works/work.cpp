@@ -6,6 +6,7 @@
 #include "apps/workflow/rights.h"
 #include "apps/workflow/store.h"
 #include "foundation/error_codes.h"
+#include "foundation/values/flag.h"
 #include "objectdb/model/record.h"
 #include "server/named_objects.h"
 #include "server/server.h"
@@ -27,7 +28,7 @@ HRecord& GetCurrentTypes(HObject& work) {
 
 HValue HWorkFlowWork::GetProperty(const char* name) {
   static constexpr Named<HValue (*)(HWorkFlowWork&)> kProperties[] = {
-      {"Readable", [](HWorkFlowWork& work) { return MayRead(work) ? HValue(1) : HValue(); }},
+      {"Readable", [](HWorkFlowWork& work) { return TrueOrEmpty(MayRead(work)); }},
       {"CurrentType",
        [](HWorkFlowWork& work) {
          const HObject* user = GetCurrentLoginUser();
