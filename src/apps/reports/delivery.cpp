@@ -96,8 +96,8 @@ HTarget* FindReportUser(uint32_t user_id) {
 }
 
 void MarkNotified(uint32_t user_id, uint32_t report_id) {
-  if (user_id != GetLoginId())
-    UnreadList(&GetReportUser(user_id), kUnreadReports).Notify(report_id);
+  if (user_id == GetLoginId()) return;
+  UnreadList(&GetReportUser(user_id), kUnreadReports).Notify(report_id);
 }
 
 void RemoveNotified(uint32_t user_id, uint32_t report_id) {

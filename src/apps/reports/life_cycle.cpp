@@ -52,8 +52,9 @@ void TakeCompanies(HReport& draft, const HDate& old_date, HReport& report) {
   const IdList wanted(draft, kCompanies);
   const HDate date = GetDate(report);
   for (const uint32_t id : ListEntryIds(report, kCompanies, kCompanyId)) {
-    if (date != old_date || !wanted.Contains(id))
+    if (date != old_date || !wanted.Contains(id)) {
       AddressLogic::RemoveCardReport(id, report.GetOID());
+    }
   }
   const std::vector<uint32_t> before = ListEntryIds(report, kCompanies, kCompanyId);
   GetChild<HContainerList>(report, kCompanies).RemoveAll();

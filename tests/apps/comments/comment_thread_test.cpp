@@ -15,8 +15,10 @@
 #include "foundation/logs/log.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
+#include "server/system.h"
 #include "support/installation.h"
 #include "system/personal_logic.h"
+#include "system/upgrade.h"
 
 namespace {
 
@@ -38,7 +40,6 @@ struct Application {
   std::string name;
   notify::Application row;
   Item (*make_item)(uint32_t taro, uint32_t hanako);
-  void (*convert)();
 };
 
 Item MakeDocument(uint32_t taro, uint32_t hanako) {
@@ -217,7 +218,7 @@ TEST_P(CommentThread, TheAuthorLearnsOfSimpleReplies) {
   EXPECT_EQ(ErrorOf([&] { reply(comment, "ok"); }), 10103);
 }
 
-TEST_P(CommentThread, TheOneFileOfAnOlderCommentBecomesAList) {
+TEST_P(CommentThread, AnUpgradeMakesTheOneFileOfAnOlderCommentAList) {
   const uint32_t kept = Add({"kept"}), lost = Add({"lost"});
   Add({"without a file"});
   site.Write(area + std::to_string(kept), "bytes");
@@ -225,11 +226,12 @@ TEST_P(CommentThread, TheOneFileOfAnOlderCommentBecomesAList) {
     for (const uint32_t id : {kept, lost}) {
       comments::FindComment(item.get(), id)->SetProperty("FileName", "old.txt");
     }
+    GetCurrentSystem().GetObject("Config")->SetProperty("SchemeVer", 8);
   });
-  site.Post("taro", [&] {
+  site.Job([&] {
     LogSetFile(kLogMain, (site.GetPath() + "conversion.log").c_str());
     LogEnable(kLogMain, true);
-    GetParam().convert();
+    UpgradeStoredFormats();
     LogEnable(kLogMain, false);
     LogChannelClose(kLogMain);
   });
@@ -251,10 +253,8 @@ TEST_P(CommentThread, TheOneFileOfAnOlderCommentBecomesAList) {
 
 INSTANTIATE_TEST_SUITE_P(
     Of, CommentThread,
-    testing::Values(Application{"Project", notify::Application::kProject, MakeDocument,
-                                HProjectLogic::ConvertFollowAttachFiles},
-                    Application{"Report", notify::Application::kReport, MakeReport,
-                                HReportLogic::ConvertFollowAttachFiles}),
+    testing::Values(Application{"Project", notify::Application::kProject, MakeDocument},
+                    Application{"Report", notify::Application::kReport, MakeReport}),
     [](const auto& info) { return info.param.name; });
 
 }  // namespace

@@ -135,6 +135,44 @@ TEST_F(ReportCommand, AnItemOfTheFormIsChecked) {
   }
 }
 
+TEST_F(ReportCommand, AChangedItemKeepsItsType) {
+  const uint32_t id = AddItem("Type=Select&Menu=a%0Ab&Necessary=1");
+  site.Post("taro", [&] {
+    AddArguments("Type=File&Name=Result&Menu=c");
+    ModifyFormItem(id, Form());
+    EXPECT_EQ(ErrorOf([&] { ModifyFormItem(id + 100, Form()); }), 501);
+  });
+  site.Get("taro", [&] {
+    HObject& item = *GetFormItems().GetByOID(id);
+    EXPECT_EQ(item.GetProperty("Name"), HValue("Result"));
+    EXPECT_EQ(item.GetProperty("Type"), HValue("Select"));
+    EXPECT_FALSE(reports::IsSet(item, "Necessary"));
+    EXPECT_EQ(AsVector(item.GetObject("Menu"))->GetCount(), 1);
+  });
+}
+
+TEST_F(ReportCommand, ANewListToNotifyGivesAndTakesAPrivateReport) {
+  const uint32_t id = Send("taro", Completed("Private=1" + User("SUID", "jiro")),
+                           {"InitDraft", "SetDraftNotify", "SetDraft", "Entry"})
+                          .GetDWord();
+  const auto is_new_to = [&](const char* account) {
+    return site.Get(account,
+                    [&] { return reports::GetUnreadList(site.GetUserId(account)).Contains(id); });
+  };
+  ASSERT_TRUE(is_new_to("jiro"));
+
+  const bool may_still_read = site.Post("jiro", [&] {
+    AddArguments({{"Notify", site.GetUserId("ken")}, {"Notify", 99999}});
+    return SetNotify(id, Form());
+  });
+  EXPECT_FALSE(may_still_read);
+  EXPECT_FALSE(is_new_to("jiro"));
+  EXPECT_TRUE(is_new_to("ken"));
+  EXPECT_THAT(
+      site.Get("taro", [&] { return reports::IdList(reports::GetReport(id), "Subscribes").Get(); }),
+      ElementsAre(site.GetUserId("taro"), site.GetUserId("ken")));
+}
+
 TEST_F(ReportCommand, ThoseToNotifyFollowMembersAndCompaniesUntilTheyAreChosen) {
   const uint32_t company = AddCompany("Asahi");
   const uint32_t hanako = site.GetUserId("hanako"), jiro = site.GetUserId("jiro");

@@ -210,4 +210,27 @@ TEST_F(ReportRows, AConditionKeepsWhatItsOperatorCompares) {
   }
 }
 
+TEST_F(ReportRows, AChangedSearchKeepsOnlyItsCreator) {
+  const uint32_t id = site.Post("taro", [&] {
+    AddArguments("IID0=Subject&Expr0=1&Text0=red" + User("Member", "jiro"));
+    return AddQuery({.name = "Red", .rule = {.count = 1}, .is_limited = true}, Form());
+  });
+  const auto change = [&](const char* name) {
+    return ErrorOf([&] { site.Post("hanako", [&] { ModifyQuery(id, {.name = name}, Form()); }); });
+  };
+  EXPECT_EQ(change("　"), 10204);
+  EXPECT_EQ(change("All"), 0);
+  site.Get("taro", [&] {
+    HObject& query = *GetQueries().GetByOID(id);
+    EXPECT_EQ(query.GetProperty("UID").GetDWord(), site.GetUserId("taro"));
+    EXPECT_EQ(query.GetProperty("MID").GetDWord(), site.GetUserId("hanako"));
+    EXPECT_FALSE(reports::IsSet(query, "Limited"));
+    EXPECT_THAT(reports::IdList(query, "Users").Get(), testing::IsEmpty());
+    EXPECT_THAT(reports::ListEntries(query, "Conditions"), testing::IsEmpty());
+  });
+
+  site.Post("taro", [&] { RemoveQuery(id); });
+  EXPECT_EQ(change("All"), 501);
+}
+
 }  // namespace
