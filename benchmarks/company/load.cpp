@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kErrorBusy = 102;
 constexpr double kLargestSpread = 10;
-constexpr int64_t kMillisecondsBetweenKills = 40;
+constexpr int64_t kMillisecondsBetweenKills = 100;
 constexpr int kSecondsForJobs = 120;
 constexpr int64_t kNanosecondsPerSecond = 1'000'000'000;
 constexpr const char* kScratchFolders[] = {"xn5/tmp", "xn5/data/transaction", "xn5/session"};
@@ -100,16 +100,19 @@ bool JudgePromises(const Visit& visit, std::vector<Visitor>& crowd) {
 
 // The first fetching of mail has begun with the load, and may outlast it.
 bool JudgeJobs(const Installation& site) {
-  const auto count = [&site](const std::string& text) {
-    const std::string log = site.Read("chronod.log");
+  const auto count = [&site](const char* log, const char* text) {
+    const std::string lines = site.Read(log);
     int found = 0;
-    for (size_t at = 0; (at = log.find(text, at)) != log.npos; ++at) ++found;
+    for (size_t at = 0; (at = lines.find(text, at)) != lines.npos; ++at) ++found;
     return found;
   };
-  for (int i = 0; i < kSecondsForJobs && count("script executed") == 0; ++i) platform::Sleep(1000);
-  const int ended = count("script executed");
-  return Judge("failed timed jobs of " + std::to_string(ended),
-               std::max(ended, 1) - count("script executed: status=0"), 0);
+  int ended = 0;
+  for (int i = 0; i < kSecondsForJobs && !(ended = count("chronod.log", "script executed")); ++i) {
+    platform::Sleep(1000);
+  }
+  std::fputs(site.Read("errorlog.txt").c_str(), stdout);
+  const int failures = (ended == 0) + count("chronod.log", "status=-1") + count("errorlog.txt", "\n");
+  return Judge("failures in " + std::to_string(ended) + " timed jobs", failures, 0);
 }
 
 bool IsSound(const fs::path& store) {
@@ -168,7 +171,7 @@ bool JudgeLeftovers(const Installation& site) {
 }
 
 bool Run(const Company& company, const Options& options, Killing killing) {
-  Servers servers(company);
+  Servers servers(company, options.crowd);
   std::vector<Visitor> crowd;
   for (int32_t number = 0; number < options.crowd; ++number) {
     crowd.emplace_back(servers, company, number, options.crowd).LogIn();

@@ -13,7 +13,7 @@ std::string GetSourceFile(const std::string& name) {
   return fs::canonical(GetProgram("installation")).parent_path() / name;
 }
 
-Servers::Servers(const Company& company) : site_(company.GetSite().GetPath()) {
+Servers::Servers(const Company& company, int32_t visitors) : http_(visitors), site_(company.GetSite().GetPath()) {
   company.GetSite().Post("", [&] { UseMailServers(company.GetThings(), pop3_, smtp_); });
 
   std::vector<std::string> mail{GetSourceFile("tools/serve-mail"), pop3_.ToString(),
@@ -21,16 +21,16 @@ Servers::Servers(const Company& company) : site_(company.GetSite().GetPath()) {
   for (int32_t number = 0; number < kStaffCount; ++number) mail.push_back(NameStaff(number));
   Start(mail);
   WaitForServer(pop3_);
-  Start({GetSourceFile("tools/serve-installation"), site_, http_.ToString(), GetProgram("")});
-  web_server_id_ = programs_.back().GetProcessId();
-  WaitForServer(http_);
+  for (const ReservedPort& port : http_) {
+    Start({GetSourceFile("tools/serve-installation"), site_, port.ToString(), GetProgram("")});
+    web_server_ids_.push_back(programs_.back().GetProcessId());
+    WaitForServer(port);
+  }
 }
 
 Servers::~Servers() {
-  for (auto program = programs_.rbegin(); program != programs_.rend(); ++program) {
-    kill(program->GetProcessId(), SIGTERM);
-    program->Wait();
-  }
+  for (const RunningProgram& program : programs_) kill(program.GetProcessId(), SIGTERM);
+  for (RunningProgram& program : programs_) program.Wait();
 }
 
 void Servers::StartJobs() {
@@ -43,7 +43,7 @@ void Servers::Start(std::vector<std::string> words) {
   programs_.emplace_back(words, std::map<std::string, std::string>(), "");
 }
 
-Answer Servers::Ask(const std::string& method, const std::string& values) const {
+Answer Servers::Ask(int32_t visitor, const std::string& method, const std::string& values) const {
   const bool is_post = method == "POST";
   std::string text =
       method + " /mobigate.exe" + (is_post ? "" : "?" + values) +
@@ -56,7 +56,7 @@ Answer Servers::Ask(const std::string& method, const std::string& values) const 
   text += "\r\n" + (is_post ? values : "");
 
   const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  const sockaddr_in address = GetLoopbackAddress(http_);
+  const sockaddr_in address = GetLoopbackAddress(http_[visitor]);
   if (connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
       write(connection, text.data(), text.size()) != std::ssize(text)) {
     throw std::runtime_error("the web server takes no request");
@@ -72,7 +72,11 @@ Answer Servers::Ask(const std::string& method, const std::string& values) const 
 }
 
 std::vector<int> Servers::ListRequestProcesses() const {
-  const std::string id = std::to_string(web_server_id_);
-  std::ifstream children("/proc/" + id + "/task/" + id + "/children");
-  return {std::istream_iterator<int>(children), {}};
+  std::vector<int> ids;
+  for (const int server : web_server_ids_) {
+    const std::string id = std::to_string(server);
+    std::ifstream children("/proc/" + id + "/task/" + id + "/children");
+    ids.insert(ids.end(), std::istream_iterator<int>(children), {});
+  }
+  return ids;
 }

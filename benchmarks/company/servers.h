@@ -10,25 +10,29 @@
 // A file of the source tree, by its path from the top.
 std::string GetSourceFile(const std::string& name);
 
-// The web server, chronod and the mail servers of a company, on the loopback, while this lives.
+// The web servers, chronod and the mail servers of a company, on the loopback, while this lives.
+//
+// Each visitor has a web server of his own. A single one starts its programs one after the other, so
+// that most requests would wait there and few would meet at the stores.
 class Servers {
  public:
-  explicit Servers(const Company& company);
+  Servers(const Company& company, int32_t visitors);
   ~Servers();
 
   // Waits until just before a full minute, at which chronod then begins to fetch everybody's mail.
   void StartJobs();
 
-  // One request through the web server. The values are a query or a form, with the session.
-  Answer Ask(const std::string& method, const std::string& values) const;
+  // One request through that visitor's web server. The values are a query or a form, with the session.
+  Answer Ask(int32_t visitor, const std::string& method, const std::string& values) const;
   // The processes that serve a request at this moment.
   std::vector<int> ListRequestProcesses() const;
 
  private:
   void Start(std::vector<std::string> words);
 
-  ReservedPort http_, pop3_, smtp_;
+  ReservedPort pop3_, smtp_;
+  std::vector<ReservedPort> http_;
   std::string site_;
-  int web_server_id_ = 0;
+  std::vector<int> web_server_ids_;
   std::vector<RunningProgram> programs_;
 };
