@@ -14,6 +14,8 @@
 #include "objectdb/model/class_registry.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/odb_database.h"
+#include "platform/clock.h"
+#include "platform/turnstile.h"
 #include "temporary_folder.h"
 
 namespace {
@@ -376,6 +378,49 @@ TEST_F(SQLiteStore, LosesNothingBetweenTwoWriters) {
   EXPECT_EQ(Wait(together), 0);
   EXPECT_EQ(Wait(alone), 0);
   EXPECT_EQ(ReadNumber("a"), 2 * kTimes);
+}
+
+TEST_F(SQLiteStore, GoesToTheWriterWhoHasWaitedAndNotToTheQuickest) {
+  Create("a");
+  const auto append = [&](HSQLiteDatabase& store, int digit) {
+    if (!store.Open(Path("a"), kWrite, nullptr, 60)) return false;
+    HTarget& root = *store.GetRoot();
+    root.SetProperty("Number", root.GetProperty("Number").GetLong() * 10 + digit);
+    return store.Commit(true);
+  };
+  const auto start_stopped = [&](int digit) {
+    const pid_t child = Start([&] {
+      std::raise(SIGSTOP);
+      HSQLiteDatabase store;
+      return append(store, digit) && store.Close() ? 0 : 1;
+    });
+    waitpid(child, nullptr, WUNTRACED);
+    return child;
+  };
+  const pid_t early = start_stopped(2), late = start_stopped(3);
+  HSQLiteDatabase store;
+  ASSERT_TRUE(append(store, 1));
+
+  kill(early, SIGCONT);
+  const std::string journal = Path("a-journal").GetText();
+  for (int i = 0; i < 1000 && !platform::File().Open(journal, {}); ++i) platform::Sleep(10);
+  kill(early, SIGSTOP);
+  waitpid(early, nullptr, WUNTRACED);
+  store.Close();
+  kill(late, SIGCONT);
+  platform::Sleep(300);
+  kill(early, SIGCONT);
+
+  EXPECT_EQ(Wait(early), 0);
+  EXPECT_EQ(Wait(late), 0);
+  EXPECT_EQ(ReadNumber("a"), 123);
+}
+
+TEST_F(SQLiteStore, OpensAllTheSameBehindSomebodyWhoNeverLeavesTheQueue) {
+  Create("a");
+  std::ofstream(Path("a-journal").GetText());
+  const platform::Turnstile stuck(Path("a-journal").GetText(), platform::Turnstile::Mode::kAlone, 1);
+  EXPECT_TRUE(HSQLiteDatabase().Open(Path("a"), kWrite, nullptr, 1));
 }
 
 TEST_F(SQLiteStore, EndsWithBusyWhereTwoWaitForEachOther) {

@@ -117,8 +117,8 @@ bool HBusyWait::Step() {
   const std::int64_t now = platform::MonotonicNanoseconds();
   if (current_wait->first_ == 0) current_wait->first_ = now;
   if (now - current_wait->first_ > current_wait->limit_) return false;
-  // Nobody keeps a queue: whoever asks first after the lock is free gets it. Short waits leave it
-  // idle for less time, and random ones keep those who wait from asking in step.
+  // Short waits leave a free lock idle for less time, and random ones keep those who wait from
+  // asking in step.
   platform::Sleep(1 + static_cast<std::int64_t>(platform::RandomNumber() % kLongestStep));
   return true;
 }

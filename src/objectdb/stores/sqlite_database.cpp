@@ -7,7 +7,9 @@
 #include "foundation/page_restart.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/store_file.h"
+#include "platform/clock.h"
 #include "platform/file_system.h"
+#include "platform/turnstile.h"
 
 namespace {
 
@@ -55,6 +57,19 @@ bool MayPass(const HException& exception) {
   const auto* failure = dynamic_cast<const HSQLiteFailure*>(&exception);
   return failure &&
          (failure->GetCode() == SQLITE_CANTOPEN || failure->GetCode() == SQLITE_READONLY);
+}
+
+// SQLite keeps no queue: whoever asks first after a lock is free gets it, and on a busy store some
+// never do. So a writer holds up all who come after him until he has the store. The journal serves
+// as the turnstile, since it stays between transactions and SQLite sets no lock on it.
+platform::Turnstile WaitForTurn(const HString& path, int32_t access_mode, int32_t seconds) {
+  using Mode = platform::Turnstile::Mode;
+  return {(path + "-journal").GetText(),
+          access_mode == HDatabase::kReadOnly ? Mode::kTogether : Mode::kAlone, seconds * 1000LL};
+}
+
+int32_t CountSecondsSince(int64_t nanoseconds) {
+  return static_cast<int32_t>((platform::MonotonicNanoseconds() - nanoseconds) / 1'000'000'000);
 }
 
 }  // namespace
@@ -119,7 +134,12 @@ bool HSQLiteDatabase::Open(const HString& path, int32_t access_mode, HDatabaseEx
   if (access_mode == kClosed) return refuse("Invalid access mode (0)");
   if (!Exists(path)) return refuse("Database file is not found");
 
-  const HBusyWait wait(busy_seconds);
+  // Those who wait for a store may be waiting for this very process, which must not queue behind.
+  const bool is_held = std::ranges::any_of(
+      OpenStores(), [&](const HSQLiteDatabase* store) { return store->path_ == path.View(); });
+  const int64_t start = platform::MonotonicNanoseconds();
+  const platform::Turnstile turn = WaitForTurn(path, access_mode, is_held ? 0 : busy_seconds);
+  const HBusyWait wait(std::max(busy_seconds - CountSecondsSince(start), 0));
   for (;;) {
     path_ = path.GetText();
     shared_ = access_mode == kReadOnly ? nullptr : shared;
