@@ -111,7 +111,8 @@ bool JudgeJobs(const Installation& site) {
     platform::Sleep(1000);
   }
   std::fputs(site.Read("errorlog.txt").c_str(), stdout);
-  const int failures = (ended == 0) + count("chronod.log", "status=-1") + count("errorlog.txt", "\n");
+  const int failures =
+      (ended == 0) + count("chronod.log", "status=-1") + count("errorlog.txt", "\n");
   return Judge("failures in " + std::to_string(ended) + " timed jobs", failures, 0);
 }
 

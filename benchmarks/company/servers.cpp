@@ -13,7 +13,8 @@ std::string GetSourceFile(const std::string& name) {
   return fs::canonical(GetProgram("installation")).parent_path() / name;
 }
 
-Servers::Servers(const Company& company, int32_t visitors) : http_(visitors), site_(company.GetSite().GetPath()) {
+Servers::Servers(const Company& company, int32_t visitors)
+    : http_(visitors), site_(company.GetSite().GetPath()) {
   company.GetSite().Post("", [&] { UseMailServers(company.GetThings(), pop3_, smtp_); });
 
   std::vector<std::string> mail{GetSourceFile("tools/serve-mail"), pop3_.ToString(),

@@ -122,7 +122,8 @@ void Visitor::LogIn() {
   const std::string account = NameStaff(number_);
   const std::string address =
       servers_
-          .Ask(number_, "POST", "p=Login&r=Plexon&_Login=1&_Name=" + account + "&Password=demo-" + account)
+          .Ask(number_, "POST",
+               "p=Login&r=Plexon&_Login=1&_Name=" + account + "&Password=demo-" + account)
           .GetHead("Location");
   const size_t start = address.find("?a=");
   if (start == address.npos) throw std::runtime_error(account + " cannot log in");
@@ -141,7 +142,8 @@ void Visitor::Work(int64_t end_nanoseconds) {
 bool Visitor::Ask(const std::string& method, const std::string& target) {
   ++(method == "GET" ? reads_ : forms_);
   const int64_t start = platform::MonotonicNanoseconds();
-  answer_ = servers_.Ask(number_, method, session_ + "&p=" + target + (method == "GET" ? "" : "&r=Plexon"));
+  answer_ = servers_.Ask(number_, method,
+                         session_ + "&p=" + target + (method == "GET" ? "" : "&r=Plexon"));
   visit_.exchanges.push_back({method + " " + target.substr(0, target.find('&')),
                               static_cast<double>(platform::MonotonicNanoseconds() - start) / 1e6,
                               Judge(method, answer_), answer_.error});

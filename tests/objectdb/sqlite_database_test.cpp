@@ -419,7 +419,8 @@ TEST_F(SQLiteStore, GoesToTheWriterWhoHasWaitedAndNotToTheQuickest) {
 TEST_F(SQLiteStore, OpensAllTheSameBehindSomebodyWhoNeverLeavesTheQueue) {
   Create("a");
   std::ofstream(Path("a-journal").GetText());
-  const platform::Turnstile stuck(Path("a-journal").GetText(), platform::Turnstile::Mode::kAlone, 1);
+  const platform::Turnstile stuck(Path("a-journal").GetText(), platform::Turnstile::Mode::kAlone,
+                                  1);
   EXPECT_TRUE(HSQLiteDatabase().Open(Path("a"), kWrite, nullptr, 1));
 }
 
