@@ -42,6 +42,7 @@
 #include "dbapp/schema/test_library.h"
 #include "dbapp/values/comments/comment_settings.h"
 #include "mailnet/mail_date.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 #include "system/system_hooks.h"
 #include "system/system_logic.h"
@@ -229,7 +230,7 @@ CommonThings MakeCommonThings(const Installation& site) {
 
 void SetUpWorkplace(const std::string& name, const CommonThings& things) {
   HObject& account =
-      HMailLogic::GetLoginMailAccount(HMailLogic::CreateMailAccount(mail::RequireUserId()));
+      HMailLogic::GetLoginMailAccount(HMailLogic::CreateMailAccount(RequireLoginId()));
   account.SetProperty(mailer::kAddress, HString(name + "@aoba.example"));
   account.SetProperty(mailer::kServerId, things.mail_server);
   account.SetProperty(mailer::kLoginName, HString(name));

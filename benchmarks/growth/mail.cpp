@@ -9,6 +9,7 @@
 #include "growth.h"
 #include "mailnet/mail_date.h"
 #include "support/mail_servers.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 
 namespace {
@@ -63,7 +64,7 @@ class Mailbox {
     server.SetProperty(mailer::kPop3Host, "127.0.0.1");
     server.SetProperty(mailer::kPop3Port, uint16_t{servers_.pop3});
     HObject& account =
-        HMailLogic::GetLoginMailAccount(HMailLogic::CreateMailAccount(mail::RequireUserId()));
+        HMailLogic::GetLoginMailAccount(HMailLogic::CreateMailAccount(RequireLoginId()));
     account.SetProperty(mailer::kAddress, "taro@example.jp");
     account.SetProperty(mailer::kServerId, server.GetOID());
     account.SetProperty(mailer::kLoginName, "hanako");

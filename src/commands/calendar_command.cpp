@@ -17,6 +17,7 @@
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 

@@ -19,6 +19,7 @@
 #include "mailnet/mail_address.h"
 #include "server/arguments.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace HMailLogic;
 using mail::Budget;
@@ -92,7 +93,7 @@ HValue GetSearch(const HArgs&) { return &GetPageState<HMailSearchCollection>(); 
 
 HValue GetReceiveLimit(const HArgs&) { return GetSendReceiveLimits().receive; }
 
-HValue GetOwnLimit(const HArgs&) { return GetMailUserLimit(mail::RequireUserId()); }
+HValue GetOwnLimit(const HArgs&) { return GetMailUserLimit(RequireLoginId()); }
 
 HValue IsAvailable(const HArgs&) { return TrueOrEmpty(IsMailAvailable()); }
 
@@ -107,18 +108,18 @@ HValue GetTotalSizeAsNumber(const HArgs& arguments) {
 }
 
 HValue GetAttachedMail(const HArgs& arguments) {
-  mail::RequireUserId();
+  RequireLoginId();
   if (arguments.GetCount() < 2) return HValue();
   return ObjectOrNothing(GetIncludedMail(arguments[0].GetDWord(), arguments[1].GetString()));
 }
 
 HValue MakeVCalendar(const HArgs&) {
-  return PrepareScheduleForward(MakeEventVCalendar(mail::RequireUserId(), GetSentId("EID"),
-                                                   GetForm().GetValue("Date").GetDate()));
+  return PrepareScheduleForward(
+      MakeEventVCalendar(RequireLoginId(), GetSentId("EID"), GetForm().GetValue("Date").GetDate()));
 }
 
 HVCalendar ReadCalendar(const HArgs& arguments) {
-  mail::RequireUserId();
+  RequireLoginId();
   const uint32_t id = arguments[0].GetDWord();
   const HString path = arguments[1].GetString();
   if (id == 0 || path.IsEmpty()) throw HServerException(kErrorObjectMissing);

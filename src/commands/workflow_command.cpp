@@ -20,6 +20,7 @@
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

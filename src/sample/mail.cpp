@@ -16,6 +16,7 @@
 #include "sample/sample.h"
 #include "server/arguments.h"
 #include "server/mime_types.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 #include "system/system_logic.h"
 
@@ -175,7 +176,7 @@ uint32_t AddServer(const Company& company) {
 }
 
 uint32_t AddAccount(const HString& name, uint32_t server_id) {
-  const uint32_t id = HMailLogic::CreateMailAccount(mail::RequireUserId());
+  const uint32_t id = HMailLogic::CreateMailAccount(RequireLoginId());
   HObject& account = HMailLogic::GetLoginMailAccount(id);
   account.SetProperty(mailer::kAddress, name + "@aoba.example");
   account.SetProperty(mailer::kServerId, server_id);
@@ -186,7 +187,7 @@ uint32_t AddAccount(const HString& name, uint32_t server_id) {
 
 void SetUpPerson(const Company& company, const char* name, uint32_t server_id) {
   const uint32_t account_id = AddAccount(name, server_id);
-  HObject& user = mailer::RequireUser();
+  HObject& user = RequireLoginUser();
   const HString signature = HString::Formatted(
       "--\n青葉システム %s\n%s", mail::GetText(user, "Name"), mail::GetText(user, "Tel"));
   HMailLogic::SetDefaultSignature(account_id,

@@ -8,6 +8,7 @@
 #include "objectdb/model/record.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -21,11 +22,10 @@ struct StampNames {
 };
 
 void Stamp(HObject& object, const StampNames& names, const HString& group) {
-  HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kErrorNobodyLoggedIn);
+  HTarget& user = RequireLoginUser();
   object.SetPropertyTimeStamp(names.time, GetCurrentSystem().GetRequestTime());
-  object.SetPropertyDWord(names.user_id, user->GetOID());
-  object.SetPropertyString(names.user_name, user->GetProperty("Name").GetString());
+  object.SetPropertyDWord(names.user_id, user.GetOID());
+  object.SetPropertyString(names.user_name, user.GetProperty("Name").GetString());
   if (!group.IsEmpty()) object.SetPropertyString(names.group, group);
 }
 

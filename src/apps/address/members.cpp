@@ -59,12 +59,6 @@ void RequireDone(bool done) {
   if (!done) throw HServerException(kErrorInternal);
 }
 
-uint32_t RequireUserId() {
-  const HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kErrorNobodyLoggedIn);
-  return user->GetOID();
-}
-
 std::vector<HValue> ListArguments(const HProperties& arguments, const char* name) {
   std::vector<HValue> values;
   for (const HProperty& argument : arguments) {

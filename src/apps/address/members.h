@@ -36,9 +36,6 @@ std::vector<HTarget*> ListObjects(HCollection* list);
 // HServerException 101 for a step that an index or a relation has refused.
 void RequireDone(bool done);
 
-// The id of the logged-in user; HServerException 10102 without one.
-uint32_t RequireUserId();
-
 // Every value that a form has under the name, in their order.
 std::vector<HValue> ListArguments(const HProperties& arguments, const char* name);
 // Appends the value unless it is there; true when it was not.

@@ -6,6 +6,7 @@
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -127,12 +128,6 @@ HSharedFolder& CabinetGetHiddenFolder(const HString& name, std::optional<uint32_
 
 namespace cabinet {
 
-HTarget& RequireUser() {
-  HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kErrorNobodyLoggedIn);
-  return *user;
-}
-
 uint32_t GetUserId() { return GetCurrentGeneralSystem().GetLoginUserId(); }
 
 bool UsesLocks() { return CabinetGetRoot().GetProperty("UseLock").GetLong() != 0; }
@@ -158,7 +153,7 @@ std::vector<uint32_t> ListGroupRootFolders() {
 }
 
 uint32_t GetOwnFolderId() {
-  const uint32_t user_id = RequireUser().GetOID();
+  const uint32_t user_id = RequireLoginUser().GetOID();
   if (const HObject* folder = CabinetFindHiddenFolder(kPersonalFolder, user_id)) {
     return folder->GetOID();
   }

@@ -21,8 +21,6 @@ inline constexpr char kFolder[] = "Folder";
 // The hidden application folder whose keyed subfolders hold each user's own attachments.
 inline constexpr char kPersonalFolder[] = "Personal";
 
-// The user who acts; HServerException 10102 when nobody does.
-HTarget& RequireUser();
 // His id; 0 for nobody.
 uint32_t GetUserId();
 

@@ -6,6 +6,7 @@
 #include "apps/files/notices.h"
 #include "apps/files/sizes.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 
 namespace {
@@ -80,7 +81,7 @@ void CabinetStoreFileAccess(uint32_t file_id, const HProperties& settings) {
 }
 
 bool CabinetLockFile(uint32_t file_id) {
-  const uint32_t user_id = cabinet::RequireUser().GetOID();
+  const uint32_t user_id = RequireLoginUser().GetOID();
   if (!cabinet::UsesLocks()) return false;
   HTarget& file = cabinet::GetFileToChange(file_id).file;
   if (CabinetGetFileEditor(file) != 0) throw HQXException(cabinet::kErrorLocked);
@@ -89,7 +90,7 @@ bool CabinetLockFile(uint32_t file_id) {
 }
 
 void CabinetUnlockFile(uint32_t file_id) {
-  cabinet::RequireUser();
+  RequireLoginUser();
   cabinet::GetLiveFile(file_id).file.RemoveProperty(cabinet::kEditor);
 }
 
@@ -104,7 +105,7 @@ bool ObeysLock(const LiveFile& live) { return UsesLocks() && !live.folder.IsHidd
 
 void StampChange(HTarget& file, const HString& group) {
   StampModifier(file, group);
-  file.SetProperty("ModifierMail", RequireUser().GetProperty("Mail"));
+  file.SetProperty("ModifierMail", RequireLoginUser().GetProperty("Mail"));
 }
 
 void CheckNameIsFree(const LiveFile& live) {

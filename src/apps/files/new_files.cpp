@@ -23,6 +23,7 @@
 #include "server/server.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
 
@@ -84,7 +85,7 @@ CabinetFileDetails ReadDraftDetails(const HCGIArgs& form, uint32_t draft_id) {
 
 HTarget& CabinetAddFile(const CabinetFileDetails& details, const CabinetFileContent& content,
                         uint32_t folder_id) {
-  HTarget& user = cabinet::RequireUser();
+  HTarget& user = RequireLoginUser();
   HSharedFolder& folder = CabinetGetFolder(folder_id);
   const bool is_visible = !folder.IsHidden();
   if (is_visible) CabinetCheckFolderWritable(folder);
@@ -131,7 +132,7 @@ uint32_t CabinetAddStoredFile(const CabinetFileDetails& details, const CabinetSt
 }
 
 uint32_t CabinetAddFileFromObject(const HString& group, HObject& object, uint32_t folder_id) {
-  cabinet::RequireUser();
+  RequireLoginUser();
   if (HPersonalLogic::GetPersonalRoot().AsNeighbour(&object)) {
     const HString path = HPersonalLogic::GetDraftFilePath(object.GetOID());
     if (object.GetOID() == 0 || !IsAvailable(path)) return 0;
@@ -150,7 +151,7 @@ uint32_t CabinetAddFileFromObject(const HString& group, HObject& object, uint32_
 }
 
 void CabinetAddDraftFiles(HCGIArgs& form, uint32_t folder_id) {
-  const uint32_t user_id = cabinet::RequireUser().GetOID();
+  const uint32_t user_id = RequireLoginUser().GetOID();
   HDWordArray drafts;
   if (CollectArgIDs("File", form, drafts) == 0) throw HServerException(kErrorBlankText);
 

@@ -6,6 +6,7 @@
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -102,7 +103,7 @@ bool CabinetIsFileInformed(uint32_t file_id) {
 }
 
 HTarget& CabinetGetPersonalFileSettings() {
-  cabinet::RequireUser();
+  RequireLoginUser();
   return *AsTarget(GetOrCreateObject(&HPersonalLogic::GetPersonalRoot(), kPersonalSettings,
                                      HInterfaceKind::kTarget, HTarget::kClassName));
 }

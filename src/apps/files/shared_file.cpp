@@ -8,6 +8,7 @@
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -132,7 +133,7 @@ LiveFile GetLiveFile(uint32_t file_id) {
 }
 
 LiveFile GetFileToChange(uint32_t file_id) {
-  RequireUser();
+  RequireLoginUser();
   const LiveFile live = GetLiveFile(file_id);
   CabinetCheckFileWritable(live.file);
   return live;

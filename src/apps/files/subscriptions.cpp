@@ -10,6 +10,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ void CabinetCollectSubscribers(HSharedFolder& folder, HUniqueDWordArray& users) 
 }
 
 void CabinetSubscribeFolder(HSharedFolder& folder, CabinetSubscription change, int32_t depth) {
-  const uint32_t user_id = cabinet::RequireUser().GetOID();
+  const uint32_t user_id = RequireLoginUser().GetOID();
   HVector& subscribers = GetList(folder, kOwnSubscribers);
   if (change.subscribe) {
     if (!subscribers.Contains(user_id)) subscribers.Add(user_id);

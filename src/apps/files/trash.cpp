@@ -13,6 +13,7 @@
 #include "server/named_objects.h"
 #include "server/resources.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -55,7 +56,7 @@ HTarget& GetRemovalEntry(HTarget& file, HSharedFolder& folder) {
 }  // namespace
 
 void CabinetRemoveFile(uint32_t file_id, const CabinetRemoval& removal) {
-  if (!removal.allow_without_login) cabinet::RequireUser();
+  if (!removal.allow_without_login) RequireLoginUser();
   const cabinet::LiveFile live = cabinet::GetLiveFile(file_id);
   if (!removal.skip_access_check) CabinetCheckFileWritable(live.file);
   if (cabinet::ObeysLock(live) && CabinetGetFileEditor(live.file) != 0) {
@@ -77,7 +78,7 @@ void CabinetRemoveFolderFiles(uint32_t folder_id) {
 }
 
 void CabinetRestoreFile(uint32_t folder_id, uint32_t file_id, const HString& comment) {
-  cabinet::RequireUser();
+  RequireLoginUser();
   HSharedFolder& folder = CabinetGetFolder(folder_id);
   CabinetCheckFolderWritable(folder);
   HTarget& file = CabinetGetFile(file_id);

@@ -8,6 +8,7 @@
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace mail {
@@ -30,7 +31,7 @@ std::vector<uint32_t> GetFormIds(HCGIArgs& form, const char* name) {
 
 HString GetStoredPath(uint32_t id) {
   HString path;
-  MakeDataPath(path, kPersonal, RequireUserId(), id);
+  MakeDataPath(path, kPersonal, RequireLoginId(), id);
   return path;
 }
 

@@ -22,7 +22,6 @@ using mailer::GetOrCreateChild;
 using mailer::GetOrCreateList;
 using mailer::GetOrCreateValues;
 using mailer::IsOn;
-using mailer::RequireUserId;
 
 // Of an element: a received mail, a sent mail or a note.
 inline constexpr char kElementType[] = "ElementType";

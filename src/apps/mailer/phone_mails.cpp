@@ -11,6 +11,7 @@
 #include "server/named_objects.h"
 #include "server/server.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/smart_logic.h"
 #include "system/system_logic.h"
 
@@ -63,7 +64,7 @@ HString ReadInstructions() {
 }  // namespace
 
 void mailer::SendClientSetupMail(std::span<const uint32_t> user_ids) {
-  RequireUserId();
+  RequireLoginId();
   if (GetCurrentServer().GetOwnURL().IsEmpty()) return;
   const HString instructions = ReadInstructions();
   SendToEach(user_ids, "AvailableRAVIKConfig", [&](HObject& user, SystemMail& mail) {
@@ -77,7 +78,7 @@ void mailer::SendClientSetupMail(std::span<const uint32_t> user_ids) {
 }
 
 void mailer::SendLoginURLMail(std::span<const uint32_t> user_ids) {
-  RequireUserId();
+  RequireLoginId();
   SendToEach(user_ids, "AvailableVURL", [](HObject& user, SystemMail& mail) {
     mail.subject = "Tarvex Plexon";
     SmartLogic::GetLoginURL(&user, mail.body, true);

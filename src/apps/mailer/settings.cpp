@@ -12,6 +12,7 @@
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 #include "system/modules.h"
 #include "system/personal_logic.h"
 
@@ -60,18 +61,6 @@ void mailer::Switch(HObject& object, const char* key, bool on) {
   object.SetProperty(key, TrueOrEmpty(on));
 }
 
-HTarget& mailer::RequireUser() {
-  HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kErrorNobodyLoggedIn);
-  return *user;
-}
-
-uint32_t mailer::RequireUserId() {
-  const uint32_t id = GetCurrentGeneralSystem().GetLoginUserId();
-  if (id == 0) throw HServerException(kErrorNobodyLoggedIn);
-  return id;
-}
-
 void mailer::RequireMailModule() {
   if (!HQXModules::IsModuleAvailable("Mail")) throw HQXException(kErrorNoMailModule);
 }
@@ -99,7 +88,7 @@ HObject* FindMailAccount(HObject& user, uint32_t account_id) {
 }
 
 HObject* FindLoginMailAccount(uint32_t account_id) {
-  return FindMailAccount(RequireUser(), account_id);
+  return FindMailAccount(RequireLoginUser(), account_id);
 }
 
 HObject& GetUserMailAccount(HObject& user, uint32_t account_id) {
@@ -107,21 +96,21 @@ HObject& GetUserMailAccount(HObject& user, uint32_t account_id) {
 }
 
 HObject& GetLoginMailAccount(uint32_t account_id) {
-  return GetUserMailAccount(RequireUser(), account_id);
+  return GetUserMailAccount(RequireLoginUser(), account_id);
 }
 
 HObject& GetMailAccountOrThrow(HObject& user) {
   return Require(HListWalk(&GetMailAccounts(user)).Next());
 }
 
-HObject& GetLoginFirstMailAccount() { return GetMailAccountOrThrow(RequireUser()); }
+HObject& GetLoginFirstMailAccount() { return GetMailAccountOrThrow(RequireLoginUser()); }
 
 HCollection& GetSignatures(HObject& user) { return GetOrCreateList(user, "Signatures"); }
 
-HCollection& GetLoginSignatures() { return GetSignatures(RequireUser()); }
+HCollection& GetLoginSignatures() { return GetSignatures(RequireLoginUser()); }
 
 HTarget& GetPersonalMail() {
-  RequireUserId();
+  RequireLoginId();
   return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Mail");
 }
 
@@ -137,7 +126,7 @@ bool IsMailAvailable() {
 bool CanModifyAccount() { return !IsOn(GetConfig(), "DenyModifyAccount"); }
 
 void SetPersonalSettings(const PersonalSettings& settings) {
-  RequireUserId();
+  RequireLoginId();
   const bool may_check = !IsOn(GetConfig(), kDenyMailCheck);
   HTarget& mail = GetPersonalMail();
   Switch(mail, kAutoNewLine, settings.auto_new_line);

@@ -44,9 +44,6 @@ HVector& GetOrCreateValues(HObject& parent, const char* name);
 bool IsOn(HObject& object, const char* key);
 void Switch(HObject& object, const char* key, bool on);
 
-// The user of this moment, and his id, which needs no store. HServerException 10102 for nobody.
-HTarget& RequireUser();
-uint32_t RequireUserId();
 // HQXException 14707 unless the module "Mail" is available.
 void RequireMailModule();
 

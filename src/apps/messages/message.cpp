@@ -7,6 +7,7 @@
 #include "apps/messages/stored.h"
 #include "foundation/values/flag.h"
 #include "server/system.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 
 using namespace messages;
@@ -87,7 +88,7 @@ void StampEdit(HObject& message, const HString& group) {
   Touch(message);
   message.SetProperty(key::kEdited, Now());
   message.SetProperty(key::kEditorId, GetLoginId());
-  message.SetProperty(key::kEditor, GetLogin().GetProperty(key::kName));
+  message.SetProperty(key::kEditor, RequireLoginUser().GetProperty(key::kName));
   message.SetProperty(key::kEditorGroup, group);
 }
 

@@ -12,11 +12,6 @@ HVector& GetItemsChild(HObject& object, const char* name) {
 
 namespace messages {
 
-HTarget& GetLogin() {
-  if (HTarget* user = GetCurrentLoginUser()) return *user;
-  throw HServerException(kErrorNobodyLoggedIn);
-}
-
 bool IsAdministrator() { return GetCurrentGeneralSystem().GetLoginAdministrator() != nullptr; }
 
 bool BelongsToGroup(HObject& user, uint32_t group_id) {

@@ -12,6 +12,7 @@
 #include "objectdb/model/record.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
+#include "system/login_user.h"
 
 // Short ways to the stored members of objects, for the modules of this application. "Get" makes a
 // member that is missing; everything else takes a missing one for empty and creates nothing.
@@ -27,8 +28,7 @@ using users::FindUser;
 inline HValue Now() { return notify::GetNow(); }
 
 // HServerException 10102 when nobody is logged in.
-HTarget& GetLogin();
-inline uint32_t GetLoginId() { return GetLogin().GetOID(); }
+inline uint32_t GetLoginId() { return RequireLoginUser().GetOID(); }
 // Administrators do not log in on phones, but the rules know them.
 bool IsAdministrator();
 bool BelongsToGroup(HObject& user, uint32_t group_id);

@@ -9,6 +9,7 @@
 #include "apps/messages/folders/memos.h"
 #include "apps/messages/message.h"
 #include "apps/messages/stored.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
 
@@ -76,7 +77,7 @@ HTarget& NewPrivateMessageObject(HTreeSet& messages, uint32_t database, const Me
 }
 
 void SaveMessageForm(const MessageForm& form) {
-  GetLogin();
+  RequireLoginUser();
   HTarget& saved = GetChild(GetChild(HPersonalLogic::GetPersonalRoot(), "Message"), "SaveData");
   saved.RemoveAllProperties();
   KeepForm(saved, form);
@@ -93,7 +94,7 @@ void SaveMessageForm(const MessageForm& form) {
 }
 
 uint32_t SaveMessageAsMemo(const MessageForm& form) {
-  GetLogin();
+  RequireLoginUser();
   const HValue chosen = form.Get("MemoFID");
   HFolder* folder = chosen.IsEmpty() ? nullptr : ResolvePersonalFolder(chosen);
   if (!folder) folder = &GetPersonalFixedFolder(FixedFolder::kUnsent);

@@ -7,6 +7,7 @@
 #include "apps/schedule/stored_data.h"
 #include "server/arguments.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 

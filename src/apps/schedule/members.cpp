@@ -47,11 +47,6 @@ bool IsInGroup(uint32_t group_id, uint32_t user_id) {
 
 uint32_t GetLoginId() { return GetCurrentGeneralSystem().GetLoginUserId(); }
 
-uint32_t RequireLoginId() {
-  if (const uint32_t id = GetLoginId()) return id;
-  throw HServerException(kErrorNobodyLoggedIn);
-}
-
 HObject* FindCompanyCard(HObject& event) {
   const uint32_t id = event.GetProperty("CompanyID").GetDWord();
   return id != 0 ? AddressLogic::FindCard(id) : nullptr;

@@ -28,9 +28,8 @@ bool IsFacility(uint32_t id);
 // False also when the first id is no group.
 bool IsInGroup(uint32_t group_id, uint32_t user_id);
 
-// 0 for nobody; the second raises HServerException 10102 instead.
+// 0 for nobody.
 uint32_t GetLoginId();
-uint32_t RequireLoginId();
 
 // The card of the company that the event is about; null without one.
 HObject* FindCompanyCard(HObject& event);

@@ -12,6 +12,7 @@
 #include "foundation/values/flag.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -10,6 +10,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace workflow;
@@ -138,12 +139,6 @@ const HProperty* WorkFlowFindNamedValue(std::string_view name, const HValue& val
 }
 
 namespace workflow {
-
-HObject& RequireLoginUser() {
-  HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kErrorNobodyLoggedIn);
-  return *user;
-}
 
 HObject* FindUser(uint32_t user_id) { return AsCollection(GetUsersObject())->GetByOID(user_id); }
 

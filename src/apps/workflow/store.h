@@ -61,7 +61,6 @@ inline constexpr char kRoute[] = "Titles";
 inline constexpr char kMembers[] = "Members";
 inline constexpr char kItems[] = "Items";
 
-HObject& RequireLoginUser();
 // Null for an id that names no user.
 HObject* FindUser(uint32_t user_id);
 HValue GetArgument(std::string_view name);

@@ -2,6 +2,7 @@
 #include "apps/mail/accounts/older_settings.h"
 #include "mail_site.h"
 #include "support/mail_servers.h"
+#include "system/login_user.h"
 #include "system/system_logic.h"
 
 namespace {
@@ -100,7 +101,7 @@ TEST_F(MailSite, AnAccountHasOneDefaultSignatureUntilThatIsRemoved) {
 
 TEST_F(MailSite, OlderSettingsAreConvertedOnceWithTheirPasswordsSealed) {
   const auto keep_older = [](uint32_t server_id) {
-    HTarget& user = mailer::RequireUser();
+    HTarget& user = RequireLoginUser();
     user.SetProperty("Mail", "t@example.jp");
     HTarget& account = mail::GetOrCreateChild(user, "MailAccount");
     account.SetProperty("MailServerID", server_id);
@@ -122,13 +123,13 @@ TEST_F(MailSite, OlderSettingsAreConvertedOnceWithTheirPasswordsSealed) {
         EXPECT_EQ(GetLoginSignatures().GetCount(), 1);
         EXPECT_EQ(Text(GetPersonalMail(), "MailCheckInterval") + Text(GetPersonalMail(), "Title"),
                   "15");
-        EXPECT_EQ(GetMailAccounts(mailer::RequireUser()).GetCount(), user == std::string("taro"));
+        EXPECT_EQ(GetMailAccounts(RequireLoginUser()).GetCount(), user == std::string("taro"));
       });
     }
   }
   Do([] {
     HObject& account =
-        GetLoginMailAccount(mailer::RequireUser().GetProperty("OldMailAccountID").GetDWord());
+        GetLoginMailAccount(RequireLoginUser().GetProperty("OldMailAccountID").GetDWord());
     EXPECT_EQ(Text(account, "Title"), "Taro");
     EXPECT_NE(Text(account, "_Password"), "clear");
     EXPECT_EQ(OpenSecret(Text(account, "_Password")) + OpenSecret(Text(account, "_SMTPPassword")),

@@ -16,6 +16,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "support/installation.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 
 // What the tests of mail share.
@@ -78,7 +79,7 @@ inline HObject& AddAccount(uint16_t pop3_port, uint16_t smtp_port,
   for (const char* host : {"POP3", "SMTP"}) server.SetProperty(host, "127.0.0.1");
   server.SetProperty("POP3Port", pop3_port);
   server.SetProperty("SMTPPort", smtp_port);
-  HObject& account = GetLoginMailAccount(CreateMailAccount(mail::RequireUserId()));
+  HObject& account = GetLoginMailAccount(CreateMailAccount(RequireLoginId()));
   account.SetProperty("Mail", "taro@example.jp");
   account.SetProperty("MailServerID", server.GetOID());
   account.SetProperty("Name", "hanako");

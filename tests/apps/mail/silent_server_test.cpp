@@ -9,6 +9,7 @@
 #include "support/local_servers.h"
 #include "support/phone.h"
 #include "support/processes.h"
+#include "system/login_user.h"
 #include "system/system_logic.h"
 
 namespace {
@@ -41,9 +42,7 @@ class SilentServer : public MailSite {
       if (index == 0) return request();
       ASSERT_TRUE(HasCaller(60'000));
       const int connection = accept(listener_, nullptr, nullptr);
-      const auto write = [] {
-        mailer::RequireUser().SetProperty("Tel", "110"), ShareFile("second");
-      };
+      const auto write = [] { RequireLoginUser().SetProperty("Tel", "110"), ShareFile("second"); };
       EXPECT_EQ(ErrorOf([&] { site.Post("hanako", write); }), 0);
       pollfd hung_up = {connection, POLLRDHUP, 0};
       EXPECT_EQ(poll(&hung_up, 1, 0), 0) << "the request has given up first";

@@ -4,6 +4,7 @@
 #include "apps/mail/mailbox/trash.h"
 #include "mail_site.h"
 #include "objectdb/stores/database.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -126,7 +127,7 @@ class MailSearch : public MailSite {
       SetFlag(ids[1], true);
       SaveNote(Form("Subject=n&Data=word&MailAccountID=7"), 0);
       inbox = std::to_string(GetInbox().GetOID());
-      mailer::RequireUser().SetProperty("OldMailAccountID", 5);
+      RequireLoginUser().SetProperty("OldMailAccountID", 5);
     });
   }
 

@@ -12,6 +12,7 @@
 #include "support/installation.h"
 #include "support/mail_servers.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 #include "system/smart_logic.h"
 #include "system/system_logic.h"
@@ -76,13 +77,13 @@ TEST_F(SystemMail, LeavesAfterTheCommitAndNeverOfARequestThatFails) {
 TEST_F(SystemMail, ARefusalIsLoggedAndCostsNeitherTheChangeNorTheOtherMails) {
   mailer::SendFailure told;
   site.Post("taro", [&] {
-    mailer::RequireUser().SetProperty("Tel", "110");
+    RequireLoginUser().SetProperty("Tel", "110");
     EXPECT_FALSE(Queue(""));
     mailer::QueueMail(*HMailLogic::PrepareSystemSmtpServer(),
                       mailer::BuildSystemMail({.from = "a@example.jp", .to = "nobody@example.jp"}),
                       [&](const mailer::SendFailure& failure) {
                         told = failure;
-                        EXPECT_EQ(mailer::RequireUser().GetProperty("Tel"), HValue("110"));
+                        EXPECT_EQ(RequireLoginUser().GetProperty("Tel"), HValue("110"));
                       });
     Queue("next@example.jp");
   });
@@ -138,7 +139,7 @@ TEST(NotifyMail, GoesWhereTheUserWantsItWithLinksThatFit) {
   using mailer::Access;
   const Installation site(ListUsers({"taro"}));
   site.Post("taro", [] {
-    HTarget& user = mailer::RequireUser();
+    HTarget& user = RequireLoginUser();
     user.SetProperty("Mail", "desk@example.jp");
     SmartLogic::GetUserSettings(&user)->SetProperty("Mail", "phone@example.jp");
     HTarget& wishes = mailer::GetOrCreateChild(user, "Wishes");

@@ -10,6 +10,7 @@
 #include "server/paths.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 
 using namespace address;
 using AddressLogic::CardForm;
@@ -40,7 +41,9 @@ HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(
 class FileSet {
  public:
   static FileSet OfCard(HRecord& card) { return {card, card, "Address", 0}; }
-  static FileSet OfDraft(HRecord& draft) { return {draft, draft, "Personal", RequireUserId()}; }
+  static FileSet OfDraft(HRecord& draft) {
+    return {draft, draft, "Personal", RequireLoginUser().GetOID()};
+  }
   static FileSet OfProfile(HTarget& user, HRecord& values) { return {user, values, "Plexon", 0}; }
 
   bool HasList() const { return FindList() != nullptr; }

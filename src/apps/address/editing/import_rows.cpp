@@ -14,6 +14,7 @@
 #include "apps/address/members.h"
 #include "foundation/exception.h"
 #include "foundation/values/named_table.h"
+#include "system/login_user.h"
 
 using namespace address;
 
@@ -55,7 +56,7 @@ class RowImport {
   }
 
   void Check() {
-    RequireUserId();
+    RequireLoginUser().GetOID();
     has_company_ = !has_person_ || !Get(kCodeArgument).IsEmpty() || !Get(kNameArgument).IsEmpty();
     if (has_company_) FindCompany();
     RequireWritableBook(book_id_);

@@ -8,6 +8,7 @@
 #include "apps/address/personal/list_views.h"
 #include "server/input.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 
 using namespace address;
 
@@ -42,7 +43,9 @@ std::vector<HTarget*> ListGroupsOf(HTarget& person) {
 
 namespace AddressLogic {
 
-HTarget& GetMyIndexOwner(uint32_t book_id) { return GetUserIndexOwner(book_id, RequireUserId()); }
+HTarget& GetMyIndexOwner(uint32_t book_id) {
+  return GetUserIndexOwner(book_id, RequireLoginUser().GetOID());
+}
 
 HCollection& GetGroups(uint32_t book_id) { return GetList(GetMyIndexOwner(book_id), kGroups); }
 

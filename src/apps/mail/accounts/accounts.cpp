@@ -12,6 +12,7 @@
 #include "objectdb/model/relation.h"
 #include "server/input.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 
 using namespace mail;
@@ -139,7 +140,7 @@ void RemoveMailAccount(uint32_t user_id, uint32_t account_id) {
 }
 
 void SetAccountOptions(const HProperties& form) {
-  const uint32_t user_id = RequireUserId();
+  const uint32_t user_id = RequireLoginId();
   uint32_t id = form.GetValue(kAccountId).GetDWord();
   if (id == 0) id = CreateMailAccount(user_id);
   if (CanModifyAccount()) ModifyMailAccount(user_id, id, form);
@@ -166,7 +167,7 @@ void SetDefaultSignature(uint32_t account_id, uint32_t signature_id) {
 }
 
 HString GetPasswordMask(uint32_t user_id, uint32_t account_id) {
-  HObject* account = GetUserMailAccounts(user_id ? user_id : RequireUserId()).GetByOID(account_id);
+  HObject* account = GetUserMailAccounts(user_id ? user_id : RequireLoginId()).GetByOID(account_id);
   const HString password = account ? OpenSecret(GetText(*account, kPassword)) : HString();
   const bool is_even = !password.IsEmpty() && password.GetCodePointAt(0) % 2 == 0;
   return std::string(kMaskLength, is_even ? '-' : '*');

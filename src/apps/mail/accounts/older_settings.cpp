@@ -7,6 +7,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/secrets.h"
 
 using namespace mail;
@@ -46,7 +47,7 @@ void ConvertAccount(HTarget& user, HObject& old_account, HTarget& mailbox) {
 }
 
 void ConvertUser() {
-  HTarget& user = RequireUser();
+  HTarget& user = RequireLoginUser();
   HTarget& mailbox = HMailLogic::GetPersonalMail();
   if (HObject* old_account = user.GetObject(kOldAccount)) {
     if (IsComplete(user, *old_account)) ConvertAccount(user, *old_account, mailbox);

@@ -10,6 +10,7 @@
 #include "objectdb/trees/map_walk.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -28,7 +29,7 @@ std::string WithMailLineEnds(std::string_view text) {
 }  // namespace
 
 HString mail::GetMboxImportPath() {
-  return HString::Formatted("%s/Mail/%lu.mbox", GetFileDirectory(), RequireUserId());
+  return HString::Formatted("%s/Mail/%lu.mbox", GetFileDirectory(), RequireLoginId());
 }
 
 namespace HMailLogic {
@@ -59,7 +60,7 @@ uint32_t ImportMboxMessage(uint32_t account_id, HMyFolder& folder, std::string_v
   mail.SetPropertyDWord(kSize, static_cast<uint32_t>(message.GetText().size()));
   mail.SetPropertyLong(kRead, 1);
   FileNewElement(mail, folder);
-  CheckUserLimit(GetMailUserLimit(RequireUserId()));
+  CheckUserLimit(GetMailUserLimit(RequireLoginId()));
   return mail.GetOID();
 }
 

@@ -11,6 +11,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace mail;
@@ -36,7 +37,7 @@ void mail::RemoveAllNoteFiles(HTarget& note) {
 namespace HMailLogic {
 
 uint32_t SaveNote(HCGIArgs& form, uint32_t note_id) {
-  RequireUserId();
+  RequireLoginId();
   const HValue chosen = form.GetValue("SaveFID");
   const bool is_chosen = !chosen.IsEmpty() && chosen != HValue(0);
   uint32_t folder_id = is_chosen ? ResolveFolderID(chosen, mailer::Strictness::kLenient) : 0;
@@ -75,7 +76,7 @@ void AttachNoteFiles(HTarget& note, HCGIArgs& form) {
   RemoveNoteFiles(note);
   const std::vector<uint32_t> uploads = GetFormIds(form, kUploadIds);
   if (uploads.empty()) return;
-  const uint32_t user_id = RequireUserId();
+  const uint32_t user_id = RequireLoginId();
   const uint32_t folder_id = cabinet::GetOwnFolderId();
   CheckUserLimit(GetMailUserLimit(user_id));
   if (DraftFilesExceedLimit(uploads, CabinetGetFolderSizeLimit(folder_id))) {

@@ -9,6 +9,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/values/flag.h"
 #include "objectdb/trees/map_walk.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -124,7 +125,7 @@ void HMailSearchCollection::Search() {
   if (has_searched_ || text_.IsEmpty() || items_.names.empty()) return;
   has_searched_ = true;
   previous_ = next_ = Place();
-  old_account_id_ = mailer::RequireUser().GetProperty(kOldAccountId).GetLong();
+  old_account_id_ = RequireLoginUser().GetProperty(kOldAccountId).GetLong();
   seeks_head_ = rows_ > 0 && head_ != -1;
   in_head_folder_ = element_mode_ || head_folder_ < 1;
   if (element_mode_) {

@@ -16,6 +16,7 @@
 #include "objectdb/trees/map_walk.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -85,7 +86,7 @@ void DropSource(HMail& mail) {
     file.SetProperty("Type", part->LoadContentHeaders().main_type);
     file.SetProperty("SubType", part->LoadContentHeaders().subtype);
   }
-  Resize(mail, mail.SetPersonalSource(HValue(RequireUserId()).GetString(), MimeKind::kPlain));
+  Resize(mail, mail.SetPersonalSource(HValue(RequireLoginId()).GetString(), MimeKind::kPlain));
   RemoveStoredBytes(mail.GetOID());
 }
 

@@ -6,6 +6,7 @@
 #include "apps/schedule/stored_data.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -48,7 +49,7 @@ bool HVCalendar::Open(uint32_t user_id, HObject* object, const HString& part_pat
 }
 
 HVCalendar HMailLogic::ReadCalendarPart(uint32_t element_id, const HString& path) {
-  const uint32_t user_id = mail::RequireUserId();
+  const uint32_t user_id = RequireLoginId();
   HObject* element = GetElement(element_id);
   if (!element || !IsMailElement(*element)) throw HServerException(kErrorObjectMissing);
   HVCalendar reader;

@@ -11,6 +11,7 @@
 #include "mailnet/pop3_client.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace mail {
 
@@ -59,7 +60,7 @@ void DisposeOfDuplicate(const HString& path, HMail& twin) {
 void KeepNotificationSource(const HString& path) {
   const int32_t slot = HMailLogic::GetNextNotifyMailID();
   HString place;
-  MakeDataPath(place, "NotifyMail", RequireUserId(), slot);
+  MakeDataPath(place, "NotifyMail", RequireLoginId(), slot);
   QueueMove(path, place);
   HMailLogic::SetNotifyMailLastID(slot);
 }

@@ -8,6 +8,7 @@
 #include "apps/mailer/errors.h"
 #include "mailnet/pop3_client.h"
 #include "objectdb/stores/database.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -75,7 +76,7 @@ void ReadErrorMailHeaders(CPOP3Client& client, int32_t position, HMailErrorData&
 }
 
 void DeleteErrorMails(std::span<const uint32_t> entry_ids) {
-  RequireUserId();
+  RequireLoginId();
   RequireWrittenPersonal();
   const HFile lock = LockReceive(0);
   const std::vector<HQXAccountItem> accounts = LoadReceiveAccounts(mailer::Strictness::kStrict);

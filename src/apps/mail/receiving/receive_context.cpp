@@ -17,6 +17,7 @@
 #include "server/named_objects.h"
 #include "server/server.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 using mailer::Strictness;
@@ -51,7 +52,7 @@ void LoadKnownUids(HQXAccountItem& account) {
 }  // namespace
 
 HMailReceiveContext::HMailReceiveContext(Strictness strictness)
-    : user_id(RequireUserId()),
+    : user_id(RequireLoginId()),
       accounts(HMailLogic::LoadReceiveAccounts(strictness)),
       system_spam_filter(ReadRule(HMailLogic::GetSpamFilterConfig())),
       capacity(HMailLogic::GetMailUserLimit(user_id)) {
@@ -63,7 +64,7 @@ HString mail::ToStoredUid(const HString& uid) { return IsValidUtf8(uid) ? uid : 
 
 HString mail::GetWorkPath(const char* name) {
   HString directory;
-  MakeDataPath(directory, kPersonal, RequireUserId());
+  MakeDataPath(directory, kPersonal, RequireLoginId());
   if (!CreateDirectoryPath(directory)) throw HQXException(kErrorNoDirectory);
   return directory + "/" + name;
 }
@@ -99,7 +100,7 @@ int32_t mail::OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, in
   HMailLogic::AssertMailServerAllowed(mailbox.host, mailbox.port);
   mailer::SetUpClient(client, mailbox);
   const int32_t count =
-      client.Open(mailbox.apop, GetCurrentGeneralServer().GetMailLogPath(RequireUserId()));
+      client.Open(mailbox.apop, GetCurrentGeneralServer().GetMailLogPath(RequireLoginId()));
   if (client.GetLastError() == kMailNoError) return count;
   HMailLogic::SetReplyString(client.GetLastReply());
   HMailLogic::ThrowPop3Error(client.GetLastError(), other_code);
@@ -109,7 +110,7 @@ namespace HMailLogic {
 
 std::vector<HQXAccountItem> LoadReceiveAccounts(Strictness strictness) {
   std::vector<HQXAccountItem> items;
-  HListWalk accounts(&GetMailAccounts(mailer::RequireUser()));
+  HListWalk accounts(&GetMailAccounts(RequireLoginUser()));
   while (HObject* account = accounts.Next()) {
     if (IsOn(*account, mailer::kSuspend)) continue;
     if (auto item = GetPop3Settings(*account, strictness)) items.push_back(*std::move(item));

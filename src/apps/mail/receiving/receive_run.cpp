@@ -9,6 +9,7 @@
 #include "apps/mailer/errors.h"
 #include "server/arguments.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -104,7 +105,7 @@ void ForwardAfterFailure(const std::vector<uint32_t>& filed) {
   HCGIArgs& arguments = HCGIArgs::GetInstance();
   const HValue reply = arguments.GetValue(mailer::kReplyString);
   GetDBDataSystem().CloseStores();
-  const uint32_t user_id = RequireUserId();
+  const uint32_t user_id = RequireLoginId();
   if (const int32_t code = Attempt([&] { HMailLogic::ForwardReceivedMails(user_id, filed); })) {
     HMailLogic::WriteReceiveErrorLog(user_id, 0, "AutoForward", code);
   }
@@ -115,7 +116,7 @@ void ForwardAfterFailure(const std::vector<uint32_t>& filed) {
 
 void HMailLogic::ReceiveMail(std::vector<uint32_t>& filed) {
   mailer::RequireMailModule();
-  RequireUserId();
+  RequireLoginId();
   RequireWrittenPersonal();
   ReceiveRun(filed).Run();
 }
@@ -128,6 +129,6 @@ void mail::ReceiveAndForward() {
     if (!filed.empty()) ForwardAfterFailure(filed);
     throw;
   }
-  HMailLogic::ForwardReceivedMails(RequireUserId(), filed);
+  HMailLogic::ForwardReceivedMails(RequireLoginId(), filed);
   HMailLogic::CleanTrash();
 }

@@ -8,6 +8,7 @@
 #include "server/html/html_text.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -46,7 +47,7 @@ void CopyIds(HObject& draft, const char* list, HCGIArgs& form, const char* name)
 }
 
 HTarget& GetDraftPart(const char* name) {
-  RequireUserId();
+  RequireLoginId();
   return GetOrCreateChild(RequireClass<HTarget>(GetDBDataSystem().GetRequestDraft()), name);
 }
 

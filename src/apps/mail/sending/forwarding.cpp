@@ -14,6 +14,7 @@
 #include "mailnet/mail_address.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -95,13 +96,13 @@ ForwardContext LoadForwardSettings() {
   }
   context.accounts = LoadSendAccounts(mailer::Strictness::kLenient);
   context.send_limit = GetSendReceiveLimits().send;
-  context.mailbox_limit = GetMailUserLimit(RequireUserId());
+  context.mailbox_limit = GetMailUserLimit(RequireLoginId());
   return context;
 }
 
 std::vector<HQXSendAccountItem> LoadSendAccounts(mailer::Strictness strictness) {
   std::vector<HQXSendAccountItem> items;
-  for (HListWalk walk(&GetMailAccounts(mailer::RequireUser())); HObject* account = walk.Next();) {
+  for (HListWalk walk(&GetMailAccounts(RequireLoginUser())); HObject* account = walk.Next();) {
     const bool lacks_address = account->GetProperty(mailer::kAddress).IsEmpty();
     if (IsOn(*account, mailer::kSuspend)) continue;
     if (lacks_address && strictness == mailer::Strictness::kLenient) continue;

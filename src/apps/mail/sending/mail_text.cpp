@@ -14,6 +14,7 @@
 #include "mailnet/mail_date.h"
 #include "server/html/html_sanitizer.h"
 #include "server/html/html_text.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -141,7 +142,7 @@ MailText BuildQuote(HObject& mail) {
 }
 
 HString FormatAddressListHtml(std::string_view list) {
-  RequireUserId();
+  RequireLoginId();
   HStringArray entries;
   entries.AddSplit(TrimmedView(list), ',');
   HString html;

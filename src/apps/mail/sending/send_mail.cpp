@@ -19,6 +19,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace mail;
 
@@ -33,7 +34,7 @@ Sender ReadSender(HCGIArgs& form) {
                       *HMailLogic::PrepareSmtpServer(account, mailer::Strictness::kStrict),
                       HMailLogic::BuildFromAddress(account)},
           .send_limit = HMailLogic::GetSendReceiveLimits().send,
-          .mailbox_limit = HMailLogic::GetMailUserLimit(RequireUserId())};
+          .mailbox_limit = HMailLogic::GetMailUserLimit(RequireLoginId())};
 }
 
 HString ReadSignature(const HProperties& form) {
@@ -71,7 +72,7 @@ Letter ReadLetter(HCGIArgs& form, const Sender& sender) {
           .quote = text(is_html && form.Has(kHtmlQuote) ? kHtmlQuote : kQuote),
           .signature = ReadSignature(form),
           .references = text("References"),
-          .address_card = sends_card ? HMailLogic::BuildUserVCard(mailer::RequireUser()) : "",
+          .address_card = sends_card ? HMailLogic::BuildUserVCard(RequireLoginUser()) : "",
           .forwarded_id = form.GetValue("Forward").GetDWord(),
           .file_ids = GetFormIds(form, kUploadIds),
           .attachments = ReadSharedFiles(form, sender.send_limit),
@@ -119,7 +120,7 @@ uint32_t SendAndStoreMail(const Sender& sender, const Letter& letter) {
 
   system.CloseDatabase();
   PopBeforeSmtp(sender.account.server);
-  SendSmtpMessage(sender.account.server, std::move(message), RequireUserId());
+  SendSmtpMessage(sender.account.server, std::move(message), RequireLoginId());
   return copy_id;
 }
 
@@ -127,7 +128,7 @@ HString BuildFromAddress(HObject& account) {
   HString address = GetText(account, mailer::kAddress);
   if (address.IsEmpty()) throw HQXException(mailer::kErrorNoSender);
   HString name = GetText(account, kTitle);
-  if (name.IsEmpty()) name = GetText(mailer::RequireUser(), "Name");
+  if (name.IsEmpty()) name = GetText(RequireLoginUser(), "Name");
   if (name.IsEmpty()) return address;
   if (address.GetFirstChar() != '<') address.Insert(0, "<");
   if (address.GetLastChar() != '>') address += ">";

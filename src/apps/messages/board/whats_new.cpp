@@ -10,6 +10,7 @@
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
 #include "server/server.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -95,7 +96,7 @@ void CheckBulletinLimit() {
 
 BulletinNeighbours PageBulletinWhatsNew(int32_t start, int32_t count,
                                         const BulletinSelection& selection) {
-  if (selection.readable_only) GetLogin();
+  if (selection.readable_only) RequireLoginUser();
   BulletinNeighbours pages;
   if (count <= 0) return pages;
   const int64_t end = int64_t{start} + count;
@@ -110,7 +111,7 @@ BulletinNeighbours PageBulletinWhatsNew(int32_t start, int32_t count,
 }
 
 BulletinNeighbours FindBulletinNeighbours(uint32_t entry_id) {
-  GetLogin();
+  RequireLoginUser();
   constexpr BulletinSelection kVisible{.readable_only = true, .publishing_only = true};
   BulletinNeighbours entries;
   HMapWalk walk(kBoardNews.Find(GetBoard()));

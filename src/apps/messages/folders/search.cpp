@@ -9,6 +9,7 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "foundation/page_state.h"
 #include "foundation/values/flag.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -28,7 +29,8 @@ Texts GetText(HObject& element) {
 }
 
 Texts GetWriter(HObject& element) {
-  return {IsMemoElement(element) ? TextOf(GetLogin(), key::kName) : TextOf(element, key::kCreator)};
+  return {IsMemoElement(element) ? TextOf(RequireLoginUser(), key::kName)
+                                 : TextOf(element, key::kCreator)};
 }
 
 Texts GetReceivers(HObject& element) {

@@ -12,6 +12,7 @@
 #include "apps/messages/stored.h"
 #include "apps/messages/threads.h"
 #include "apps/messages/writing.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -20,7 +21,7 @@ namespace {
 // It opens the sender's folders and, with files, their store: both come before the message database
 // in the order of the stores. The receivers get their rights to the files as they are added.
 FileTarget PrepareSending(const MessageForm& form) {
-  GetLogin();
+  RequireLoginUser();
   GetPersonalCabinet();
   return {form.HasFiles() ? GetMessageAttachmentFolder().GetOID() : 0};
 }

@@ -14,6 +14,7 @@
 #include "platform/directory_lock.h"
 #include "platform/file_system.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -103,12 +104,6 @@ bool Post(HUniversalFileItem item, const HAlertData& alert, std::span<const uint
   for (const uint32_t user : users) item.AddUserID(user);
   AddAlertFile(item);
   return true;
-}
-
-uint32_t GetReaderId() {
-  const uint32_t id = HQXDataSystem::GetInstance().GetLoginUserId();
-  if (id == 0) throw HServerException(kErrorNobodyLoggedIn);
-  return id;
 }
 
 bool IsChosen(const HString& wanted, const Named<Application>& application) {
@@ -249,14 +244,14 @@ void ReadNotifySpool(const HString& application) {
 bool IsSpoolApplication(const HString& name) { return FindNamed(kApplications, name.View()); }
 
 HString GetNotifySpoolDirectory() {
-  return notify::MakeSpoolItem().GetDirectoryPath(GetReaderId());
+  return notify::MakeSpoolItem().GetDirectoryPath(RequireLoginId());
 }
 
 std::vector<SpoolFile> ScanNotifySpool(const HString& application) {
   const std::string directory = GetNotifySpoolDirectory().GetText();
   const platform::DirectoryLock lock(directory);
   if (!lock.IsHeld()) return {};
-  SpoolScan scan(directory, GetReaderId());
+  SpoolScan scan(directory, RequireLoginId());
   for (const auto& each : kApplications) {
     if (IsChosen(application, each)) scan.TakeApplication(each.value);
   }
@@ -267,7 +262,7 @@ void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
   for (const SpoolFile& file : files) {
     if (file.alert.IsValid()) Dispatch(file.alert, FindEvent(file.event)->action);
     HUniversalFileItem handled = notify::MakeSpoolItem(file.name);
-    handled.AddUserID(GetReaderId());
+    handled.AddUserID(RequireLoginId());
     handled.Append(file.bytes);
     AddAlertFileToRemove(handled);
   }

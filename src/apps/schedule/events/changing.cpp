@@ -11,6 +11,7 @@
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "server/arguments.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 using CalendarLogicAccess::CheckChange;

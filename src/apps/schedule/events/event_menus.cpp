@@ -10,6 +10,7 @@
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 

@@ -6,6 +6,7 @@
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
 #include "objectdb/model/container_list.h"
+#include "system/login_user.h"
 #include "system/system_logic.h"
 
 using namespace schedule;

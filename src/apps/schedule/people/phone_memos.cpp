@@ -9,6 +9,7 @@
 #include "objectdb/model/container_list.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "system/login_user.h"
 #include "system/modules.h"
 #include "system/system_logic.h"
 

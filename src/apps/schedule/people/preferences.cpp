@@ -8,6 +8,7 @@
 #include "objectdb/trees/string_maps.h"
 #include "server/server.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 

@@ -12,6 +12,7 @@
 #include "server/paths.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

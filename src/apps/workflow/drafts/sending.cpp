@@ -13,6 +13,7 @@
 #include "apps/workflow/works/delivery.h"
 #include "foundation/error_codes.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

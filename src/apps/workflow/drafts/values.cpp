@@ -13,6 +13,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

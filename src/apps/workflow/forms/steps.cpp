@@ -7,6 +7,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

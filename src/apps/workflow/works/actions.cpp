@@ -10,6 +10,7 @@
 #include "apps/workflow/works/delivery.h"
 #include "apps/workflow/works/route.h"
 #include "foundation/exception.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -5,6 +5,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

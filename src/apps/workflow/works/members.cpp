@@ -9,6 +9,7 @@
 #include "foundation/error_codes.h"
 #include "objectdb/trees/time_maps.h"
 #include "server/named_objects.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -11,6 +11,7 @@
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
 #include "server/server.h"
+#include "system/login_user.h"
 #include "system/system_logic.h"
 
 using namespace workflow;

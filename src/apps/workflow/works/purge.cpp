@@ -12,6 +12,7 @@
 #include "foundation/page_state.h"
 #include "objectdb/stores/database_manager.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -5,6 +5,7 @@
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/work.h"
 #include "objectdb/trees/time_maps.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -6,6 +6,7 @@
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/work.h"
 #include "foundation/page_state.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -11,6 +11,7 @@
 #include "server/named_objects.h"
 #include "server/server.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 using namespace workflow;
 

@@ -1,0 +1,15 @@
+#include "system/login_user.h"
+
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "system/general_system.h"
+
+HTarget& RequireLoginUser() {
+  if (HTarget* user = GetCurrentLoginUser()) return *user;
+  throw HServerException(kErrorNobodyLoggedIn);
+}
+
+uint32_t RequireLoginId() {
+  if (const uint32_t id = GetCurrentGeneralSystem().GetLoginUserId()) return id;
+  throw HServerException(kErrorNobodyLoggedIn);
+}
