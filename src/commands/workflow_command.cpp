@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "apps/users/membership.h"
 #include "apps/workflow/drafts/calculation.h"
 #include "apps/workflow/drafts/draft.h"
 #include "apps/workflow/drafts/sending.h"
@@ -72,11 +73,11 @@ void AddToStep(HObject& step, bool is_correcting) {
   std::vector<uint32_t> ids = ListSentIds("UID");
   if (ids.empty() || !is_correcting) EditStep(step, WorkFlowMemberEdit::kRemove, dropped);
   if (ids.empty()) return;
-  std::erase_if(ids, [](uint32_t id) { return id != 0 && !FindUser(id); });
+  std::erase_if(ids, [](uint32_t id) { return id != 0 && !users::FindUser(id); });
   if (!is_correcting) return EditStep(step, WorkFlowMemberEdit::kAdd, ids);
   for (HObject* member : ListChildren(step, kMembers)) {
     const uint32_t id = GetUserId(*member);
-    if (FindUser(id) && !std::ranges::count(ids, id) && !std::ranges::count(dropped, id)) {
+    if (users::FindUser(id) && !std::ranges::count(ids, id) && !std::ranges::count(dropped, id)) {
       ids.push_back(id);
     }
   }

@@ -1,6 +1,7 @@
 #include "apps/files/cabinet.h"
 
 #include "apps/files/folders.h"
+#include "apps/users/membership.h"
 #include "foundation/values/properties.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
@@ -107,7 +108,7 @@ uint32_t CabinetResolveFolderId(uint32_t group_id, uint32_t folder_id) {
 
 bool CabinetIsGroupFolderAvailable(uint32_t group_id) {
   if (group_id == 0) return false;
-  if (cabinet::FindGroup(group_id)) return true;
+  if (users::FindGroup(group_id)) return true;
   HSharedFolder* folder = cabinet::FindGroupRootFolder(group_id);
   return folder && cabinet::FindDeletedGroup(group_id) && folder->HasContents();
 }

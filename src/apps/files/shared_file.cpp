@@ -3,6 +3,7 @@
 #include <map>
 
 #include "apps/files/errors.h"
+#include "apps/users/membership.h"
 #include "foundation/page_state.h"
 #include "foundation/values/flag.h"
 #include "objectdb/trees/number_maps.h"
@@ -81,7 +82,7 @@ bool CabinetGetFileFolderName(uint32_t file_id, HString& name) {
   HSharedFolder* folder = FindFolderOfId(file_id);
   if (!folder) return false;
   if (const uint32_t group_id = folder->GetGroupId()) {
-    HObject* group = cabinet::FindGroup(group_id);
+    HObject* group = users::FindGroup(group_id);
     if (group) name = group->GetProperty("Name").GetString();
     return group != nullptr;
   }

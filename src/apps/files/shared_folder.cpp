@@ -4,6 +4,7 @@
 
 #include "apps/files/cabinet.h"
 #include "apps/files/file_list.h"
+#include "apps/users/membership.h"
 #include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"
@@ -34,7 +35,7 @@ HValue HSharedFolder::GetDisplayName() {
   const uint32_t group_id = GetGroupId();
   if (!name.IsEmpty()) return name;
   if (group_id == 0) return HValue();
-  if (HObject* group = cabinet::FindGroup(group_id)) return group->GetProperty("Name");
+  if (HObject* group = users::FindGroup(group_id)) return group->GetProperty("Name");
   HObject* deleted = cabinet::FindDeletedGroup(group_id);
   return deleted ? HString::Formatted("(%s)", deleted->GetProperty("Name").GetString()) : HValue();
 }
@@ -123,10 +124,6 @@ namespace cabinet {
 
 HAccess* FindOwnAccess(HObject& object) {
   return dynamic_cast<HAccess*>(object.GetObject("Access"));
-}
-
-HObject* FindGroup(uint32_t group_id) {
-  return FindMember(GetCurrentSystem().GetObject("Groups"), group_id);
 }
 
 HObject* FindDeletedGroup(uint32_t group_id) {

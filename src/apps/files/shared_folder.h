@@ -65,8 +65,7 @@ namespace cabinet {
 // The own list of a folder or a file; null unless it has a child "Access" of that class.
 HAccess* FindOwnAccess(HObject& object);
 
-// The group of that id among the present groups, or among the deleted ones; else null.
-HObject* FindGroup(uint32_t group_id);
+// The group of that id among the deleted ones, or null.
 HObject* FindDeletedGroup(uint32_t group_id);
 
 }  // namespace cabinet

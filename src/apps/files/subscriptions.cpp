@@ -4,6 +4,7 @@
 
 #include "apps/files/notices.h"
 #include "apps/files/shared_file.h"
+#include "apps/users/membership.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/unique_numbers.h"
 #include "objectdb/model/value_list.h"
@@ -28,11 +29,6 @@ std::vector<uint32_t> ListAdminEntries(HSharedFolder& folder) {
   return ListIds(top ? top->GetObject(kAdminSubscribers) : nullptr);
 }
 
-HCollection* FindMembers(HObject* group) {
-  HTarget* target = AsTarget(group);
-  return target ? AsCollection(target->GetRelation("Users")) : nullptr;
-}
-
 void AddAll(HCollection* members, HUniqueDWordArray& users) {
   for (HListWalk walk(members); HObject* user = walk.Next();) users.Add(user->GetOID());
 }
@@ -42,7 +38,7 @@ void AddAll(HCollection* members, HUniqueDWordArray& users) {
 bool CabinetIsAdminSubscriber(HSharedFolder* folder, uint32_t user_id) {
   return folder && std::ranges::any_of(ListAdminEntries(*folder), [user_id](uint32_t entry) {
            if (entry == kEverybody || entry == user_id) return true;
-           HCollection* members = FindMembers(cabinet::FindGroup(entry));
+           HCollection* members = users::FindRelated(users::FindGroup(entry), "Users");
            return members && members->ContainsOID(user_id);
          });
 }
@@ -63,8 +59,8 @@ void CabinetCollectSubscribers(HSharedFolder& folder, HUniqueDWordArray& users) 
       users.RemoveAll();
       return AddAll(AsCollection(GetUsersObject()), users);
     }
-    if (HObject* group = cabinet::FindGroup(entry)) {
-      AddAll(FindMembers(group), users);
+    if (HObject* group = users::FindGroup(entry)) {
+      AddAll(users::FindRelated(group, "Users"), users);
     } else {
       users.Add(entry);
     }

@@ -5,6 +5,7 @@
 #include "apps/projects/store.h"
 #include "apps/projects/tree/tree.h"
 #include "apps/projects/unread.h"
+#include "apps/users/membership.h"
 #include "foundation/files/image_file.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/stores/sqlite_database.h"
@@ -69,7 +70,7 @@ void SetMembers(HProject& project, HObject& element, std::span<const uint32_t> u
     GetMembers(element).Remove(user);
   }
   for (const uint32_t id : user_ids) {
-    if (HObject* user = FindUserById(id)) AddMember(element, *user);
+    if (HObject* user = users::FindUser(id)) AddMember(element, *user);
   }
 }
 
@@ -195,7 +196,7 @@ void ResumeProject(uint32_t project_id) {
   project.RemoveProperty(kFinish);
   for (HMapWalk walk(FindMemberRecords(project)); HObject* member = walk.Next();) {
     const uint32_t user_id = GetId(*member, kUserId);
-    if (FindUserById(user_id) && HasNotices(project, user_id)) {
+    if (users::FindUser(user_id) && HasNotices(project, user_id)) {
       FlagProjectForUser(project_id, user_id);
     }
   }

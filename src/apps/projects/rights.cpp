@@ -2,6 +2,7 @@
 
 #include "apps/projects/errors.h"
 #include "apps/projects/store.h"
+#include "apps/users/membership.h"
 
 using namespace projects;
 
@@ -20,7 +21,7 @@ bool IsPrivateAccessEnabled() { return IsSet(GetRoot(), "Access"); }
 
 bool IsProjectMember(uint32_t project_id, uint32_t user_id) {
   // The user's side of the relation: a list of projects asks about one user again and again.
-  HObject* user = FindUserById(user_id);
+  HObject* user = users::FindUser(user_id);
   HContainerList* own = user ? FindRelation(*user, kProjects) : nullptr;
   return own && own->ContainsOID(project_id);
 }
@@ -51,7 +52,7 @@ bool IsAccessManage(uint32_t project_id) {
   const uint32_t login = GetLoginId();
   if (!project || login == 0) return false;
   const uint32_t leader = GetId(*project, kLeaderId);
-  return login == leader || login == GetId(*project, kUserId) || !FindUserById(leader);
+  return login == leader || login == GetId(*project, kUserId) || !users::FindUser(leader);
 }
 
 bool CanWorkOnTask(uint32_t project_id, uint32_t task_id) {

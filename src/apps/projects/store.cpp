@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/users/membership.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
@@ -87,7 +88,7 @@ HObject* FindByProperty(HObject* collection, const char* key, const HValue& valu
 }
 
 HObject* FindUser(uint32_t user_id, const HString& name) {
-  HObject* user = FindUserById(user_id);
+  HObject* user = users::FindUser(user_id);
   return user ? user : FindByProperty(GetUsersObject(), kName, name);
 }
 
@@ -125,11 +126,7 @@ HObject* FindPersonalRecord(uint32_t project_id) {
                    project_id);
 }
 
-HObject* FindUserById(uint32_t user_id) {
-  return AsCollection(GetUsersObject())->GetByOID(user_id);
-}
-
-HObject& GetUser(uint32_t user_id) { return RequireClass<HObject>(FindUserById(user_id)); }
+HObject& GetUser(uint32_t user_id) { return RequireClass<HObject>(users::FindUser(user_id)); }
 
 uint32_t GetLoginId() {
   const HTarget* user = GetCurrentLoginUser();

@@ -49,7 +49,6 @@ HDWordMap* FindMemberRecords(HProject& project);
 HObject* FindMemberRecord(HProject& project, uint32_t user_id);
 HObject* FindPersonalRecord(uint32_t project_id);
 
-HObject* FindUserById(uint32_t user_id);
 HObject& GetUser(uint32_t user_id);
 // 0 when nobody is logged in.
 uint32_t GetLoginId();

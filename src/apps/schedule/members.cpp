@@ -33,8 +33,6 @@ bool IsIn(const char* table, uint32_t id) {
 
 }  // namespace
 
-HObject* FindUser(uint32_t id) { return FindIn(kUsers, id); }
-HObject* FindGroup(uint32_t id) { return FindIn(kGroups, id); }
 HObject* FindFacility(uint32_t id) { return FindIn(kFacilities, id); }
 bool IsUser(uint32_t id) { return IsIn(kUsers, id); }
 bool IsUserOrGroup(uint32_t id) { return IsUser(id) || IsIn(kGroups, id); }

@@ -3,6 +3,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "apps/users/membership.h"
+#include "objectdb/model/target.h"
+
 class HCollection;
 class HObject;
 class HVector;
@@ -18,9 +21,9 @@ struct Members {
   Ids facilities = {};
 };
 
-// Null for an id that is none of that kind. A facility is a plain object with a "Name".
-HObject* FindUser(uint32_t id);
-HObject* FindGroup(uint32_t id);
+using users::FindGroup;
+using users::FindUser;
+// Null for an id that names no facility, which is a plain object with a "Name".
 HObject* FindFacility(uint32_t id);
 bool IsUser(uint32_t id);
 bool IsUserOrGroup(uint32_t id);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/schedule/calendar/shared_calendar.h"
+#include "apps/users/membership.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
@@ -60,7 +61,7 @@ HCalendarEvent* FindStoredEvent(uint32_t event_id) {
   return LoadEvent(*GetCalendarRoot().GetDatabase(), event_id);
 }
 
-HCollection* FindEventList() { return FindRelationList(&GetCalendarRoot(), kEventList); }
+HCollection* FindEventList() { return users::FindRelated(&GetCalendarRoot(), kEventList); }
 
 void AddToEventList(HCalendarEvent& event) {
   HObject* list = GetOrCreateRelation(&GetCalendarRoot(), kEventList, kOneToMany, kCalendar,
@@ -133,11 +134,6 @@ HTarget* GetUserPersonalCalendar(uint32_t user_id, HSQLiteDatabase& store) {
 }  // namespace CalendarLogic
 
 namespace schedule {
-
-HCollection* FindRelationList(HObject* owner, const char* name) {
-  HTarget* target = AsTarget(owner);
-  return target ? AsCollection(target->GetRelation(name)) : nullptr;
-}
 
 HTarget& AddToList(HObject& list) {
   HTarget* object = AsTarget(NewObjectLike(HTarget::kClassName, &list));

@@ -73,8 +73,6 @@ template <class Class>
 Class& GetChild(HObject& parent, const char* name) {
   return RequireClass<Class>(GetOrCreateObject(&parent, name, kAnyView, Class::kClassName));
 }
-// The relation of that name; null without it.
-HCollection* FindRelationList(HObject* owner, const char* name);
 // A new plain object at the end of a list, or under a key of a map. HServerException 502 when that
 // refuses it.
 HTarget& AddToList(HObject& list);

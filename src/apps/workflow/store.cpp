@@ -140,8 +140,6 @@ const HProperty* WorkFlowFindNamedValue(std::string_view name, const HValue& val
 
 namespace workflow {
 
-HObject* FindUser(uint32_t user_id) { return AsCollection(GetUsersObject())->GetByOID(user_id); }
-
 HValue GetArgument(std::string_view name) { return HCGIArgs::GetInstance().GetValue(name); }
 
 HCollection& GetList(HObject& parent, const char* name) {

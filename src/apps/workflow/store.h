@@ -61,8 +61,6 @@ inline constexpr char kRoute[] = "Titles";
 inline constexpr char kMembers[] = "Members";
 inline constexpr char kItems[] = "Items";
 
-// Null for an id that names no user.
-HObject* FindUser(uint32_t user_id);
 HValue GetArgument(std::string_view name);
 
 HCollection& GetList(HObject& parent, const char* name);

@@ -5,6 +5,7 @@
 #include "apps/projects/documents/documents.h"
 #include "apps/projects/rights.h"
 #include "apps/projects/store.h"
+#include "apps/users/membership.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/system.h"
@@ -154,7 +155,7 @@ void PostDraft(HObject& document, DocumentAge age) {
   CopyTexts(draft, document);
   PostFile(draft, document, age);
   std::vector<uint32_t> readers = ListReaders(draft);
-  std::erase_if(readers, [](uint32_t id) { return !FindUserById(id); });
+  std::erase_if(readers, [](uint32_t id) { return !users::FindUser(id); });
   SetReaders(document, readers);
   DeleteDraft();
 }

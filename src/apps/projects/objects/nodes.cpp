@@ -6,6 +6,7 @@
 #include "apps/projects/objects/path_markup.h"
 #include "apps/projects/store.h"
 #include "apps/projects/unread.h"
+#include "apps/users/membership.h"
 #include "foundation/values/flag.h"
 #include "server/system.h"
 
@@ -37,7 +38,7 @@ HValue JoinMemberNames(HObject& task) {
   if (!FindRelation(task, kMembers)) return HValue();
   HString names;
   for (HObject* member : ListRelated(task, kMembers)) {
-    HObject* user = FindUserById(GetId(*member, kUserId));
+    HObject* user = users::FindUser(GetId(*member, kUserId));
     const HString name = GetText(user ? *user : *member, kName);
     if (!name.IsEmpty()) names += names.IsEmpty() ? name : ", " + name;
   }

@@ -2,6 +2,7 @@
 
 #include "apps/comments/comment_thread.h"
 #include "apps/projects/store.h"
+#include "apps/users/membership.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/stores/database.h"
 
@@ -29,7 +30,7 @@ HValue ReadComment(HObject& document, uint32_t comment_id) {
 Values ListReaderNames(HObject& document) {
   Values names;
   for (const uint32_t id : ListReaders(document)) {
-    HObject* user = FindUserById(id);
+    HObject* user = users::FindUser(id);
     if (user && IsSet(*user, kName)) names.push_back(user->GetProperty(kName));
   }
   return names;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/projects/rights.h"
+#include "apps/users/membership.h"
 #include "objectdb/stores/database.h"
 
 using namespace HProjectLogic;
@@ -57,7 +58,7 @@ class Walk {
         visit_(visit) {}
 
   void WalkAll() {
-    HObject* user = FindUserById(scope_.user_id);
+    HObject* user = users::FindUser(scope_.user_id);
     if (scope_.user_id != 0 && !user) return;
     std::vector<uint32_t> ids = ListIds(user ? FindRelation(*user, kProjects) : &GetProjectList());
     std::ranges::reverse(ids);

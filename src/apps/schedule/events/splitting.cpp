@@ -4,6 +4,7 @@
 #include "apps/schedule/calendar/shared_calendar.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/belongings.h"
+#include "apps/users/membership.h"
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/trees/number_maps.h"
@@ -19,7 +20,7 @@ constexpr char kDeletedParents[] = "DeletedSplitParents";
 
 Ids ListSplitEvents(HCalendarEvent& parent) {
   Ids ids;
-  HListWalk children(FindRelationList(&parent, kSplitEvents));
+  HListWalk children(users::FindRelated(&parent, kSplitEvents));
   while (HObject* child = children.Next()) ids.push_back(child->GetOID());
   return ids;
 }
@@ -71,7 +72,7 @@ bool ReparentSplitEvents(uint32_t event_id) {
   for (const uint32_t child_id : ListSplitEvents(*event)) {
     HVector& deleted = GetValueList(*FindStoredEvent(child_id), kDeletedParents);
     for (const uint32_t id : ancestors) deleted.Add(id);
-    FindRelationList(event, kSplitEvents)->RemoveByOID(child_id);
+    users::FindRelated(event, kSplitEvents)->RemoveByOID(child_id);
     if (parent) LinkSplitEvent(parent->GetOID(), child_id);
   }
   return true;

@@ -52,7 +52,7 @@ HString FormatTimes(const EventTimes& times) {
 
 HString GetName(HObject& named) { return named.GetProperty("Name").GetString(); }
 
-HString JoinNames(const Ids& ids, HObject* (*find)(uint32_t)) {
+HString JoinNames(const Ids& ids, const auto& find) {
   HString names;
   for (const uint32_t id : ids) {
     if (HObject* found = find(id)) names += (names.IsEmpty() ? "" : ",") + GetName(*found);

@@ -7,6 +7,7 @@
 #include "apps/schedule/calendar/calendar_wrapper.h"
 #include "apps/schedule/events/belongings.h"
 #include "apps/schedule/notices/read_marks.h"
+#include "apps/users/membership.h"
 #include "server/named_objects.h"
 
 using namespace schedule;
@@ -47,7 +48,7 @@ void Recycle(HCollection& notices, HCollection& spare, const std::function<bool(
 
 HCollection* schedule::FindFollowNotices() {
   if (!CalendarLogic::FindPersonalChild(kItems)) return nullptr;
-  return FindRelationList(&CalendarLogic::GetPersonalCalendar(), kInUse);
+  return users::FindRelated(&CalendarLogic::GetPersonalCalendar(), kInUse);
 }
 
 void schedule::RecycleFollowNotices(HObject& personal_calendar, uint32_t event_id) {

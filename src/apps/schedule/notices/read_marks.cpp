@@ -3,6 +3,7 @@
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/notices/follow_notices.h"
+#include "apps/users/membership.h"
 #include "objectdb/trees/large_record.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
@@ -135,7 +136,7 @@ std::optional<ScheduledEvent> FindFirstOccurrence(uint32_t event_id, const Event
 
 namespace schedule {
 
-HCollection* FindNotices(HObject* user_object) { return FindRelationList(user_object, kNotices); }
+HCollection* FindNotices(HObject* user_object) { return users::FindRelated(user_object, kNotices); }
 
 HCollection& GetNotices(HObject& user_object) {
   return *AsCollection(GetOrCreateRelation(&user_object, kNotices, kOneToMany, "Profile",

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/notify/stamps.h"
+#include "apps/users/membership.h"
 #include "apps/workflow/drafts/attachments.h"
 #include "apps/workflow/drafts/calculation.h"
 #include "apps/workflow/errors.h"
@@ -249,7 +250,7 @@ bool IsCorrecting(HObject& draft_work) {
 
 HObject& AddMember(HObject& step, uint32_t user_id, const HValue& passed_over_text) {
   HObject& member = AppendTo(step, kMembers);
-  HObject* user = FindUser(user_id);
+  HObject* user = users::FindUser(user_id);
   if (user || user_id == 0) {
     member.SetPropertyDWord("UID", user_id);
     member.SetProperty("User", user ? user->GetProperty("Name") : passed_over_text);

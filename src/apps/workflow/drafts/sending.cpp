@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/notify/stamps.h"
+#include "apps/users/membership.h"
 #include "apps/workflow/drafts/attachments.h"
 #include "apps/workflow/drafts/draft.h"
 #include "apps/workflow/errors.h"
@@ -54,7 +55,7 @@ void TidyStep(HObject& step) {
   HCollection& members = GetList(step, kMembers);
   const HObject* place = WorkFlowFindByValue(&members, "UID", 0);
   for (HObject* member : ListMembers(&members)) {
-    if (place ? member != place : !FindUser(GetUserId(*member))) members.Remove(member);
+    if (place ? member != place : !users::FindUser(GetUserId(*member))) members.Remove(member);
   }
   if (!members.IsEmpty()) return;
   if (IsSet(step, kDecision)) throw HWorkFlowException(kErrorNoDecider);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/users/membership.h"
 #include "apps/workflow/errors.h"
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/work.h"
@@ -158,7 +159,7 @@ HString WorkFlowGetStepDefaultsText(uint32_t form_id, uint32_t step_id,
   int32_t count = 0;
   for (const uint32_t id : step ? ListDefaults(*step) : std::vector<uint32_t>()) {
     if (id == 0) return HString::Formatted(style.has_brackets ? "（%s）" : "%s", kPassedOverText);
-    HObject* user = FindUser(id);
+    HObject* user = users::FindUser(id);
     if (!user) continue;
     if (style.is_short && count == kShortList) return text + "...";
     if (count++ > 0) text += "、";
@@ -228,7 +229,7 @@ std::optional<WorkFlowStepFields> WorkFlowReadStepRequest() {
 
 namespace workflow {
 
-bool IsPlaceOrUser(uint32_t id) { return id == 0 || FindUser(id); }
+bool IsPlaceOrUser(uint32_t id) { return id == 0 || users::FindUser(id); }
 
 void AddDefault(HObject& step, uint32_t id) {
   if (IsPlaceOrUser(id) && !WorkFlowFindByValue(&GetList(step, kMembers), kDefault, id)) {

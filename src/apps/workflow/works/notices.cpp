@@ -4,6 +4,7 @@
 #include "apps/notify/alerts/mention_alerts.h"
 #include "apps/notify/history/histories.h"
 #include "apps/schedule/calendar/days.h"
+#include "apps/users/membership.h"
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/route.h"
@@ -29,7 +30,7 @@ HString FormatSendingTime(HObject& work) {
 }
 
 bool QueueReminder(HObject& work, uint32_t user_id) {
-  HObject* user = FindUser(user_id);
+  HObject* user = users::FindUser(user_id);
   if (!user || IsSet(*user, "Suspend")) return false;
   HObject& config = *HSystemLogic::GetMailConfig();
   if (!IsBlank(config, "AvailableWorkFlowMail") && !IsSet(config, "AvailableWorkFlowMail")) {

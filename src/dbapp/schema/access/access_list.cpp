@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/users/membership.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/stored.h"
@@ -16,10 +17,6 @@ constexpr char kCreateAccess[] = "AccessCreate";
 constexpr char kAdvancedAccess[] = "AdvancedAccess";
 constexpr char kAllAccess[] = "AllAccess";
 constexpr char kSettings[] = "System";
-
-HTarget* FindGroup(uint32_t id) {
-  return FindMember<HTarget>(GetCurrentSystem().GetObject("Groups"), id);
-}
 
 bool HasMembers(HObject* list) {
   HCollection* members = AsCollection(list);
@@ -144,7 +141,7 @@ bool HDBBaseAccess::GrantsAnything() {
 bool HDBBaseAccess::NamesSomebody() {
   return std::ranges::any_of(GetValues(), [](const HValueItem& entry) {
     if (FindUser(entry.index)) return true;
-    HTarget* group = FindGroup(entry.index);
+    HTarget* group = users::FindGroup(entry.index);
     return group && HasMembers(group->GetRelation("Users"));
   });
 }
@@ -282,4 +279,4 @@ HTarget& dbapp::GetCatalogueSettings() {
   return GetOrCreateChild<HTarget>(GetDBStore(), kSettings);
 }
 
-bool dbapp::IsUserOrGroup(uint32_t id) { return FindUser(id) || FindGroup(id); }
+bool dbapp::IsUserOrGroup(uint32_t id) { return FindUser(id) || users::FindGroup(id); }
