@@ -6,6 +6,7 @@
 #include "apps/schedule/limits.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/children.h"
 
 using namespace schedule;
 
@@ -50,8 +51,8 @@ void Exchange(HVector& list, const char* joining) {
 
 CalendarDraft::CalendarDraft()
     : fields_(GetChild<HTarget>(CalendarLogic::GetPersonalCalendar(), "Temp")),
-      users_(GetValueList(fields_, HCalendarEvent::kUsers)),
-      facilities_(GetValueList(fields_, HCalendarEvent::kFacilities)) {}
+      users_(GetChildValues(fields_, HCalendarEvent::kUsers)),
+      facilities_(GetChildValues(fields_, HCalendarEvent::kFacilities)) {}
 
 void CalendarDraft::Take(const HString& step) {
   static constexpr Named<void (CalendarDraft::*)()> kSteps[] = {

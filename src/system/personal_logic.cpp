@@ -9,6 +9,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/trees/large_record.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/system.h"
@@ -22,10 +23,6 @@ constexpr int32_t kFileTooLarge = 14906;
 constexpr int32_t kDay = 86400;
 
 constexpr const char* kPersonalFiles = "Personal";
-
-HTarget& GetChild(HObject& parent, const char* name) {
-  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
-}
 
 uint32_t GetUserId() { return GetCurrentLoginUser()->GetOID(); }
 
@@ -46,12 +43,12 @@ HTarget& HPersonalLogic::GetPersonalRoot() {
   return *root;
 }
 
-HTarget& HPersonalLogic::GetPersonalDraft() { return GetChild(GetPersonalRoot(), "Draft"); }
+HTarget& HPersonalLogic::GetPersonalDraft() { return GetChildObject(GetPersonalRoot(), "Draft"); }
 
-HTarget& HPersonalLogic::GetPersonalConfig() { return GetChild(GetPersonalRoot(), "Config"); }
+HTarget& HPersonalLogic::GetPersonalConfig() { return GetChildObject(GetPersonalRoot(), "Config"); }
 
 HTarget& HPersonalLogic::GetTimeCardDay(const HDate& date) {
-  HTarget& calendar = GetChild(GetPersonalRoot(), "Calendar");
+  HTarget& calendar = GetChildObject(GetPersonalRoot(), "Calendar");
   HObject* days = GetOrCreateObject(&calendar, "TimeCard", HInterfaceKind::kMap, "TimeCardMap");
   if (HTarget* day = AsTarget(AsMap(days)->Seek(date))) return *day;
   HPersist* day = NewObjectLike("TimeCard", days);
@@ -122,7 +119,7 @@ void HPersonalLogic::CheckAttachedFileSize(int64_t bytes) {
 }
 
 HTarget& HPersonalLogic::GetDatabaseSettings(uint32_t library) {
-  HTarget& applications = GetChild(GetPersonalRoot(), "DB");
+  HTarget& applications = GetChildObject(GetPersonalRoot(), "DB");
   HObject* libraries =
       GetOrCreateObject(&applications, "Libraries", HInterfaceKind::kMap, HDWordMap::kClassName);
   if (HTarget* settings = AsTarget(AsMap(libraries)->Seek(library))) return *settings;

@@ -10,6 +10,7 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/relation.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 #include "system/stamps.h"
@@ -36,7 +37,7 @@ void AddToBook(uint32_t book_id, HTarget& card, const char* relation) {
 
 }  // namespace
 
-HCollection& GetBooks() { return GetList(GetAddressRoot(), kBooks); }
+HCollection& GetBooks() { return GetChildList(GetAddressRoot(), kBooks); }
 
 HTarget& GetBook(uint32_t book_id) {
   HTarget* book = FindBook(book_id);
@@ -64,7 +65,7 @@ void SetBookAccess(uint32_t book_id, bool restricted, const HProperties& form) {
 
 void SetManagers(uint32_t book_id, bool restricted, const HProperties& form) {
   HTarget& book = GetBookOrRoot(book_id);
-  HVector& managers = GetValues(book, kManagers);
+  HVector& managers = GetChildValues(book, kManagers);
   managers.RemoveAll();
   book.SetProperty(kAuthorize, TrueOrEmpty(restricted));
   if (!restricted) return;

@@ -10,6 +10,7 @@
 #include "apps/users/membership.h"
 #include "foundation/error_codes.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
@@ -43,13 +44,17 @@ HTarget& GetAddressRoot() {
   return *AsTarget(GetOrCreateObject(&GetCurrentSystem(), "Address", HInterfaceKind::kTarget));
 }
 
-HTarget& GetAddressConfig() { return GetChild(GetAddressRoot(), "Config"); }
+HTarget& GetAddressConfig() { return GetChildObject(GetAddressRoot(), "Config"); }
 
 HTarget& GetBookOrRoot(uint32_t book_id) { return book_id ? GetBook(book_id) : GetAddressRoot(); }
 
-HTarget& GetCompanyObject(uint32_t book_id) { return GetChild(GetBookOrRoot(book_id), "Company"); }
+HTarget& GetCompanyObject(uint32_t book_id) {
+  return GetChildObject(GetBookOrRoot(book_id), "Company");
+}
 
-HTarget& GetPersonObject(uint32_t book_id) { return GetChild(GetBookOrRoot(book_id), "Person"); }
+HTarget& GetPersonObject(uint32_t book_id) {
+  return GetChildObject(GetBookOrRoot(book_id), "Person");
+}
 
 HCollection& GetCards(uint32_t book_id) { return GetCardSet(GetCompanyObject(book_id)); }
 
@@ -91,7 +96,9 @@ HMap& GetUserCompanyIndex(uint32_t book_id, uint32_t user_id) {
   return GetReadingIndex(GetUserIndexOwner(book_id, user_id), "CompanyIndex", peer_name);
 }
 
-HTarget& GetPersonalAddress() { return GetChild(HPersonalLogic::GetPersonalRoot(), "Address"); }
+HTarget& GetPersonalAddress() {
+  return GetChildObject(HPersonalLogic::GetPersonalRoot(), "Address");
+}
 
 HRecord& GetCompanyCard(uint32_t company_id) { return RequireCard(FindCard(company_id)); }
 

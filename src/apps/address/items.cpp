@@ -13,6 +13,7 @@
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 #include "server/system.h"
@@ -60,7 +61,7 @@ void StoreDefinition(ItemKind kind, HObject& item, const AddressLogic::ItemDefin
   RequireNonBlankText(definition.name);
   item.SetProperty("Name", definition.name);
   if (HasType(item, "Select")) {
-    HVector& menu = GetValues(item, "Menu");
+    HVector& menu = GetChildValues(item, "Menu");
     SetListFromLines(menu, definition.menu);
     if (menu.IsEmpty()) throw HServerException(kErrorBlankText);
   }
@@ -74,10 +75,10 @@ namespace AddressLogic {
 
 HTarget& GetItemOwner(ItemKind kind) {
   const auto [root, name] = GetOwnerPath(kind);
-  return GetChild(GetChild(GetCurrentSystem(), root), name);
+  return GetChildObject(GetChildObject(GetCurrentSystem(), root), name);
 }
 
-HCollection& GetItemDefinitions(ItemKind kind) { return GetList(GetItemOwner(kind), kItems); }
+HCollection& GetItemDefinitions(ItemKind kind) { return GetChildList(GetItemOwner(kind), kItems); }
 
 void SetCardField(HObject& card, const char* field, const HValue& value, HObject& owner) {
   if (IsFieldDisabled(&owner, field)) return;
@@ -115,7 +116,7 @@ void RemoveItemDefinition(ItemKind kind, uint32_t item_id) {
 void SetFieldSetting(ItemKind kind, const HString& field, const FieldSetting& setting) {
   if (kind == ItemKind::kUserProfile || IsBlankText(field)) throw HServerException(kErrorBadValue);
   NoteChange(kind);
-  HTarget& stored = GetChild(GetItemOwner(kind), field);
+  HTarget& stored = GetChildObject(GetItemOwner(kind), field);
   stored.SetProperty(kDisable, TrueOrEmpty(setting.disabled));
   stored.SetProperty(kNecessary, TrueOrEmpty(setting.necessary));
   if (!IsSameName(field, kSign)) return;
@@ -123,7 +124,7 @@ void SetFieldSetting(ItemKind kind, const HString& field, const FieldSetting& se
   stored.SetProperty("Order", setting.digits);
 }
 
-HTarget& GetCodeSetting() { return GetChild(GetItemOwner(ItemKind::kCompany), kSign); }
+HTarget& GetCodeSetting() { return GetChildObject(GetItemOwner(ItemKind::kCompany), kSign); }
 
 }  // namespace AddressLogic
 

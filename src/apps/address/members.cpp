@@ -8,6 +8,7 @@
 #include "objectdb/model/relation.h"
 #include "objectdb/model/target.h"
 #include "objectdb/model/value_list.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 
@@ -21,19 +22,6 @@ void StampNow(HObject& object, const char* key) {
   object.SetPropertyTimeStamp(key, GetCurrentSystem().GetRequestTime());
 }
 
-HTarget& GetChild(HObject& parent, const char* name) {
-  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
-}
-
-HCollection& GetList(HObject& parent, const char* name) {
-  return *AsCollection(
-      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
-}
-
-HVector& GetValues(HObject& parent, const char* name) {
-  return *AsVector(GetOrCreateObject(&parent, name, HInterfaceKind::kVector, HValues::kClassName));
-}
-
 HMap& GetKeyedRelation(HObject& owner, const char* name, const char* peer_name,
                        const char* class_name) {
   HMap* map = AsMap(GetOrCreateRelation(&owner, name, kKeyed, peer_name, class_name));
@@ -43,7 +31,7 @@ HMap& GetKeyedRelation(HObject& owner, const char* name, const char* peer_name,
 
 HTarget& AppendObject(HObject& parent, const char* list) {
   HPersist* object = NewObjectLike(HTarget::kClassName, &parent);
-  RequireDone(GetList(parent, list).Add(object));
+  RequireDone(GetChildList(parent, list).Add(object));
   return *AsTarget(object);
 }
 

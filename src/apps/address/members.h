@@ -20,10 +20,6 @@ bool HasFlag(HObject& object, const char* key);
 // Sets the property to the request's time.
 void StampNow(HObject& object, const char* key);
 
-// The child of that name, made when missing: an object, a list of objects, a list of values.
-HTarget& GetChild(HObject& parent, const char* name);
-HCollection& GetList(HObject& parent, const char* name);
-HVector& GetValues(HObject& parent, const char* name);
 // The map of a keyed relation, made when missing.
 HMap& GetKeyedRelation(HObject& owner, const char* name, const char* peer_name,
                        const char* class_name);

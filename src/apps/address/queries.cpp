@@ -10,6 +10,7 @@
 #include "foundation/values/properties.h"
 #include "foundation/values/search_condition.h"
 #include "foundation/values/vector.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 #include "system/stamps.h"
@@ -58,7 +59,7 @@ HValue MakeOperand(const HString& field, int32_t operation, const HValue& text) 
 
 }  // namespace
 
-HCollection& GetQueries(uint32_t book_id) { return GetList(GetBookOrRoot(book_id), kQueries); }
+HCollection& GetQueries(uint32_t book_id) { return GetChildList(GetBookOrRoot(book_id), kQueries); }
 
 uint32_t AddQuery(uint32_t book_id, const QueryForm& form) {
   HTarget& query = AppendObject(GetManagedBook(book_id), kQueries);
@@ -76,7 +77,7 @@ void EditQuery(uint32_t book_id, uint32_t query_id, const QueryForm& form) {
 }
 
 bool RemoveQuery(uint32_t book_id, uint32_t query_id) {
-  return GetList(GetManagedBook(book_id), kQueries).RemoveByOID(query_id);
+  return GetChildList(GetManagedBook(book_id), kQueries).RemoveByOID(query_id);
 }
 
 void SetQueryFields(HTarget& query, const QueryForm& form) {
@@ -84,7 +85,7 @@ void SetQueryFields(HTarget& query, const QueryForm& form) {
   query.SetProperty("Name", form.name);
   SetQueryConditions(query, form);
   query.SetProperty("Limited", TrueOrEmpty(form.is_limited));
-  HVector& users = GetValues(query, "Users");
+  HVector& users = GetChildValues(query, "Users");
   users.RemoveAll();
   if (!form.is_limited) return;
   for (const HValue& user_id : ListArguments(form.arguments, "Member")) AddOnce(users, user_id);
@@ -92,7 +93,7 @@ void SetQueryFields(HTarget& query, const QueryForm& form) {
 
 void SetQueryConditions(HTarget& query, const QueryForm& form) {
   query.SetProperty("OR", form.matches_any ? 1 : 0);
-  GetList(query, kConditions).RemoveAll();
+  GetChildList(query, kConditions).RemoveAll();
   for (int32_t i = 0; i < form.condition_count; ++i) {
     const auto get = [&](const char* name) {
       return form.arguments.GetValue(HString::Formatted("%s%ld", name, i));

@@ -9,6 +9,7 @@
 #include "objectdb/model/unique_numbers.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
@@ -19,10 +20,6 @@ constexpr char kOwnSubscribers[] = "Subscribes";
 constexpr char kAdminSubscribers[] = "AdminSubscribes";
 constexpr uint32_t kEverybody = 0;
 constexpr int32_t kDeepestRecursion = 50;
-
-HVector& GetList(HSharedFolder& folder, const char* name) {
-  return *AsVector(GetOrCreateObject(&folder, name, HInterfaceKind::kVector, HValues::kClassName));
-}
 
 std::vector<uint32_t> ListAdminEntries(HSharedFolder& folder) {
   HSharedFolder* top = folder.GetTopLevel();
@@ -70,7 +67,7 @@ void CabinetCollectSubscribers(HSharedFolder& folder, HUniqueDWordArray& users) 
 
 void CabinetSubscribeFolder(HSharedFolder& folder, CabinetSubscription change, int32_t depth) {
   const uint32_t user_id = RequireLoginUser().GetOID();
-  HVector& subscribers = GetList(folder, kOwnSubscribers);
+  HVector& subscribers = GetChildValues(folder, kOwnSubscribers);
   if (change.subscribe) {
     if (!subscribers.Contains(user_id)) subscribers.Add(user_id);
   } else if (subscribers.Contains(user_id)) {
@@ -91,7 +88,7 @@ void CabinetSubscribeFolderById(uint32_t folder_id, CabinetSubscription change) 
 }
 
 void CabinetSetAdminSubscribes(HSharedFolder& folder, std::span<const uint32_t> ids) {
-  HVector& entries = GetList(folder, kAdminSubscribers);
+  HVector& entries = GetChildValues(folder, kAdminSubscribers);
   entries.RemoveAll();
   for (const uint32_t id : ids) entries.InsertAt(id == kEverybody ? 0 : entries.GetCount(), id);
 }
@@ -113,7 +110,7 @@ bool IsOwnSubscriber(HObject& folder, uint32_t user_id) {
 void InheritSubscribers(HSharedFolder& folder, HSharedFolder& parent) {
   for (const uint32_t user_id : ListIds(parent.GetObject(kOwnSubscribers))) {
     if (AsCollection(GetUsersObject())->ContainsOID(user_id)) {
-      GetList(folder, kOwnSubscribers).Add(user_id);
+      GetChildValues(folder, kOwnSubscribers).Add(user_id);
     }
   }
 }

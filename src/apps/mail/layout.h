@@ -18,9 +18,6 @@ class HCGIArgs;
 // What the modules of mail share about its stored objects and their files.
 namespace mail {
 
-using mailer::GetOrCreateChild;
-using mailer::GetOrCreateList;
-using mailer::GetOrCreateValues;
 using mailer::IsOn;
 
 // Of an element: a received mail, a sent mail or a note.

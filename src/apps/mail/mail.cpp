@@ -9,12 +9,13 @@
 #include "apps/mail/mime/sent_mail.h"
 #include "apps/mail/receiving/new_mail_check.h"
 #include "objectdb/model/class_registry.h"
+#include "server/children.h"
 #include "system/system_hooks.h"
 
 namespace {
 
 void SetUpUser() {
-  mail::GetOrCreateChild(HMailLogic::GetPersonalMail(), "Draft");
+  GetChildObject(HMailLogic::GetPersonalMail(), "Draft");
   HMailLogic::GetInbox();
 }
 

@@ -10,6 +10,7 @@
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
 #include "objectdb/model/value_list.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
@@ -25,7 +26,7 @@ constexpr char kNotifyMailLastId[] = "NotifyMailLastID";
 constexpr int32_t kNotifyMailSlots = 10;
 constexpr uint32_t kShortestCheckInterval = 10;
 
-HTarget& GetInstallationConfig() { return GetOrCreateChild(GetCurrentSystem(), "Config"); }
+HTarget& GetInstallationConfig() { return GetChildObject(GetCurrentSystem(), "Config"); }
 
 HObject& Require(HObject* object) {
   if (!object) throw HServerException(kErrorObjectMissing);
@@ -39,19 +40,6 @@ bool IsUsable(HObject& account) {
 }
 
 }  // namespace
-
-HTarget& mailer::GetOrCreateChild(HObject& parent, const char* name) {
-  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
-}
-
-HCollection& mailer::GetOrCreateList(HObject& parent, const char* name) {
-  return *AsCollection(
-      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
-}
-
-HVector& mailer::GetOrCreateValues(HObject& parent, const char* name) {
-  return *AsVector(GetOrCreateObject(&parent, name, HInterfaceKind::kVector, HValues::kClassName));
-}
 
 bool mailer::IsOn(HObject& object, const char* key) {
   return object.GetProperty(key).GetLong() != 0;
@@ -67,17 +55,17 @@ void mailer::RequireMailModule() {
 
 namespace HMailLogic {
 
-HTarget& GetConfig() { return GetOrCreateChild(GetInstallationConfig(), "Mail"); }
+HTarget& GetConfig() { return GetChildObject(GetInstallationConfig(), "Mail"); }
 
-HTarget& GetSpamFilterConfig() { return GetOrCreateChild(GetInstallationConfig(), "SpamFilter"); }
+HTarget& GetSpamFilterConfig() { return GetChildObject(GetInstallationConfig(), "SpamFilter"); }
 
-HCollection& GetMailServers() { return GetOrCreateList(GetInstallationConfig(), "MailServers"); }
+HCollection& GetMailServers() { return GetChildList(GetInstallationConfig(), "MailServers"); }
 
 HObject* GetMailServer(uint32_t server_id) { return GetMailServers().GetByOID(server_id); }
 
 void RemoveMailServer(uint32_t server_id) { GetMailServers().RemoveByOID(server_id); }
 
-HCollection& GetMailAccounts(HObject& user) { return GetOrCreateList(user, "MailAccounts"); }
+HCollection& GetMailAccounts(HObject& user) { return GetChildList(user, "MailAccounts"); }
 
 HCollection& GetUserMailAccounts(uint32_t user_id) {
   return GetMailAccounts(*GetCollectionOf(GetUsersObject(), user_id, kAnyView));
@@ -105,13 +93,13 @@ HObject& GetMailAccountOrThrow(HObject& user) {
 
 HObject& GetLoginFirstMailAccount() { return GetMailAccountOrThrow(RequireLoginUser()); }
 
-HCollection& GetSignatures(HObject& user) { return GetOrCreateList(user, "Signatures"); }
+HCollection& GetSignatures(HObject& user) { return GetChildList(user, "Signatures"); }
 
 HCollection& GetLoginSignatures() { return GetSignatures(RequireLoginUser()); }
 
 HTarget& GetPersonalMail() {
   RequireLoginId();
-  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Mail");
+  return GetChildObject(HPersonalLogic::GetPersonalRoot(), "Mail");
 }
 
 bool IsMailAvailable() {

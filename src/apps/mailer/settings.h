@@ -34,12 +34,6 @@ inline constexpr char kMailCheckInterval[] = "MailCheckInterval";
 inline constexpr char kSendCard[] = "SendCard";
 inline constexpr char kSignatureAboveQuote[] = "SignatureAboveQuotedMessage";
 
-// The child of that name, made when it is missing: a plain object, a list of objects, or one of
-// values.
-HTarget& GetOrCreateChild(HObject& parent, const char* name);
-HCollection& GetOrCreateList(HObject& parent, const char* name);
-HVector& GetOrCreateValues(HObject& parent, const char* name);
-
 // A switch is stored as 1, and not at all while it is off.
 bool IsOn(HObject& object, const char* key);
 void Switch(HObject& object, const char* key, bool on);

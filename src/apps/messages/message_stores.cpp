@@ -4,6 +4,7 @@
 #include "apps/messages/stored.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 
@@ -85,7 +86,7 @@ HTarget* FindMessageUserEntry(uint32_t user_id, MessageKind kind) {
 }
 
 HTarget& GetMessageConfig() {
-  return GetChild(*GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView), "Message");
+  return GetChildObject(*GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView), "Message");
 }
 
 void CommitMessageStore(MessageKind kind) {

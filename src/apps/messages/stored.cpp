@@ -3,12 +3,11 @@
 #include "objectdb/model/relation.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
 
-HVector& GetItemsChild(HObject& object, const char* name) {
-  return *AsVector(GetOrCreateObject(&object, name, HInterfaceKind::kVector, HValues::kClassName));
-}
+HVector& GetItemsChild(HObject& object, const char* name) { return GetChildValues(object, name); }
 
 namespace messages {
 
@@ -17,10 +16,6 @@ bool IsAdministrator() { return GetCurrentGeneralSystem().GetLoginAdministrator(
 bool BelongsToGroup(HObject& user, uint32_t group_id) {
   HCollection* groups = FindRelationList(user, "Groups");
   return groups && groups->ContainsOID(group_id);
-}
-
-HTarget& GetChild(HObject& object, const char* name) {
-  return *AsTarget(GetOrCreateObject(&object, name, HInterfaceKind::kTarget, HTarget::kClassName));
 }
 
 std::vector<uint32_t> IdsOf(HObject& object, const char* list) {

@@ -46,8 +46,6 @@ inline HString TextOf(HObject& object, const char* name) {
   return object.GetProperty(name).GetString();
 }
 
-HTarget& GetChild(HObject& object, const char* name);
-
 std::vector<uint32_t> IdsOf(HObject& object, const char* list);
 bool ListHolds(HObject& object, const char* list, const HValue& value);
 // Appends the value unless the list holds it.

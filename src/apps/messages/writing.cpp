@@ -9,6 +9,7 @@
 #include "apps/messages/folders/memos.h"
 #include "apps/messages/message.h"
 #include "apps/messages/stored.h"
+#include "server/children.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
@@ -78,7 +79,8 @@ HTarget& NewPrivateMessageObject(HTreeSet& messages, uint32_t database, const Me
 
 void SaveMessageForm(const MessageForm& form) {
   RequireLoginUser();
-  HTarget& saved = GetChild(GetChild(HPersonalLogic::GetPersonalRoot(), "Message"), "SaveData");
+  HTarget& saved =
+      GetChildObject(GetChildObject(HPersonalLogic::GetPersonalRoot(), "Message"), "SaveData");
   saved.RemoveAllProperties();
   KeepForm(saved, form);
   ApplySimpleReplyConfig(saved, form.GetFields(), ItemAge::kNew);

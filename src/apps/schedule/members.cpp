@@ -74,10 +74,6 @@ Ids Without(const Ids& ids, const Ids& others) {
   return rest;
 }
 
-HVector& GetValueList(HObject& owner, const char* name) {
-  return *AsVector(GetOrCreateObject(&owner, name, HInterfaceKind::kVector, HValues::kClassName));
-}
-
 void ReplaceIds(HVector& list, const Ids& ids) {
   list.RemoveAll();
   for (const uint32_t id : ids) list.Add(id);

@@ -47,8 +47,6 @@ bool HasId(const Ids& ids, uint32_t id);
 // Those of the first that are not among the second, in their order.
 Ids Without(const Ids& ids, const Ids& others);
 
-// The child of that name as a list of values, made when it is missing.
-HVector& GetValueList(HObject& owner, const char* name);
 void ReplaceIds(HVector& list, const Ids& ids);
 
 }  // namespace schedule

@@ -8,6 +8,7 @@
 #include "objectdb/model/value_list.h"
 #include "objectdb/stores/database.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
@@ -18,10 +19,6 @@ using namespace workflow;
 namespace {
 
 constexpr char kWorkBoxes[] = "WorkBoxes";
-
-HObject& GetChild(HObject& parent, const char* name) {
-  return *GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName);
-}
 
 HObject& GetEntryOfUser(const char* map_name, uint32_t user_id) {
   HObject* map =
@@ -34,7 +31,7 @@ HObject& GetEntryOfUser(const char* map_name, uint32_t user_id) {
 
 }  // namespace
 
-HObject& WorkFlowGetRoot() { return GetChild(GetCurrentSystem(), "WorkFlow"); }
+HObject& WorkFlowGetRoot() { return GetChildObject(GetCurrentSystem(), "WorkFlow"); }
 
 HCollection& WorkFlowGetCollection() {
   return *AsCollection(GetOrCreateObject(&WorkFlowGetRoot(), "Collection",
@@ -50,21 +47,21 @@ HObject& WorkFlowGetWork(uint32_t work_id) {
   return RequireMember(WorkFlowGetCollection(), work_id);
 }
 
-HCollection& WorkFlowGetForms() { return GetList(WorkFlowGetRoot(), "Forms"); }
+HCollection& WorkFlowGetForms() { return GetChildList(WorkFlowGetRoot(), "Forms"); }
 
 HCollection* WorkFlowFindForms() { return AsCollection(WorkFlowGetRoot().GetObject("Forms")); }
 
 HObject& WorkFlowGetForm(uint32_t form_id) { return RequireMember(WorkFlowGetForms(), form_id); }
 
-HCollection& WorkFlowGetFolders() { return GetList(WorkFlowGetRoot(), "Folders"); }
+HCollection& WorkFlowGetFolders() { return GetChildList(WorkFlowGetRoot(), "Folders"); }
 
 HObject& WorkFlowGetFolder(uint32_t folder_id) {
   return RequireMember(WorkFlowGetFolders(), folder_id);
 }
 
-HVector& WorkFlowGetTitleNames() { return GetValues(WorkFlowGetRoot(), "Titles"); }
+HVector& WorkFlowGetTitleNames() { return GetChildValues(WorkFlowGetRoot(), "Titles"); }
 
-HVector& WorkFlowGetManagers() { return GetValues(WorkFlowGetRoot(), "Managers"); }
+HVector& WorkFlowGetManagers() { return GetChildValues(WorkFlowGetRoot(), "Managers"); }
 
 bool WorkFlowIsRouteChangeAllowed() { return IsSet(WorkFlowGetRoot(), "AllowChangeRoute"); }
 
@@ -87,7 +84,7 @@ HCollection& WorkFlowGetTitles(HObject& holder, const char* class_name) {
 
 HObject& WorkFlowGetPersonal() {
   RequireLoginUser();
-  return GetChild(HPersonalLogic::GetPersonalRoot(), "WorkFlow");
+  return GetChildObject(HPersonalLogic::GetPersonalRoot(), "WorkFlow");
 }
 
 HCollection& WorkFlowGetDraftWorks() {
@@ -95,7 +92,7 @@ HCollection& WorkFlowGetDraftWorks() {
                                          HInterfaceKind::kCollection, HTreeSet::kClassName));
 }
 
-void WorkFlowPrepareListSearch() { GetChild(WorkFlowGetPersonal(), "ListSearch"); }
+void WorkFlowPrepareListSearch() { GetChildObject(WorkFlowGetPersonal(), "ListSearch"); }
 
 HObject& WorkFlowGetDraft() {
   HObject* draft = WorkFlowFindDraft();
@@ -105,12 +102,12 @@ HObject& WorkFlowGetDraft() {
 
 HObject* WorkFlowFindDraft() {
   HTarget* form = HQXDataSystem::GetInstance().GetRequestDraft();
-  return form ? &GetChild(*form, "Draft") : nullptr;
+  return form ? &GetChildObject(*form, "Draft") : nullptr;
 }
 
-HObject& WorkFlowGetDraftWork() { return GetChild(WorkFlowGetDraft(), "Work"); }
+HObject& WorkFlowGetDraftWork() { return GetChildObject(WorkFlowGetDraft(), "Work"); }
 
-HObject& WorkFlowGetDraftTitle() { return GetChild(WorkFlowGetDraft(), "Title"); }
+HObject& WorkFlowGetDraftTitle() { return GetChildObject(WorkFlowGetDraft(), "Title"); }
 
 bool WorkFlowHasDraftWork() {
   HObject* draft = WorkFlowFindDraft();
@@ -142,15 +139,6 @@ namespace workflow {
 
 HValue GetArgument(std::string_view name) { return HCGIArgs::GetInstance().GetValue(name); }
 
-HCollection& GetList(HObject& parent, const char* name) {
-  return *AsCollection(
-      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
-}
-
-HVector& GetValues(HObject& parent, const char* name) {
-  return *AsVector(GetOrCreateObject(&parent, name, HInterfaceKind::kVector, HValues::kClassName));
-}
-
 std::vector<HObject*> ListMembers(HCollection* list) {
   std::vector<HObject*> members;
   for (HListWalk walk(list); HObject* member = walk.Next();) members.push_back(member);
@@ -168,7 +156,7 @@ HObject& RequireMember(HCollection& list, uint32_t id) {
 }
 
 HObject& AppendTo(HObject& parent, const char* name) {
-  HCollection& list = GetList(parent, name);
+  HCollection& list = GetChildList(parent, name);
   HPersist* member = NewObjectLike(HTarget::kClassName, &parent);
   if (!list.Add(member)) throw HServerException(kErrorCannotMakeObject);
   return *member;

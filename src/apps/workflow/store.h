@@ -63,8 +63,6 @@ inline constexpr char kItems[] = "Items";
 
 HValue GetArgument(std::string_view name);
 
-HCollection& GetList(HObject& parent, const char* name);
-HVector& GetValues(HObject& parent, const char* name);
 // The members of a list, in its order; none when it is missing.
 std::vector<HObject*> ListMembers(HCollection* list);
 std::vector<HObject*> ListChildren(HObject& parent, const char* name);

@@ -8,6 +8,7 @@
 #include "apps/address/personal/mail_draft.h"
 #include "apps/address/queries.h"
 #include "apps/users/membership.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 #include "support/phone.h"
@@ -18,7 +19,7 @@ using AddressCards = AddressBookTest;
 
 std::vector<HString> ListTexts(HObject& parent, const char* list) {
   std::vector<HString> texts;
-  const HVector& values = address::GetValues(parent, list);
+  const HVector& values = GetChildValues(parent, list);
   for (int32_t i = 0; i < values.GetCount(); ++i) texts.push_back(values.GetAt(i).GetString());
   return texts;
 }
@@ -400,7 +401,7 @@ TEST_F(AddressCards, AUserKeepsHisProfileWithOneFileForEachItem) {
   site.Post("", [&] {
     desk = AddItemDefinition(ItemKind::kUserProfile, {.name = "Desk", .necessary = true});
     sheet = AddItemDefinition(ItemKind::kUserProfile, {.name = "Sheet", .type = "File"});
-    address::GetChild(address::GetChild(GetCurrentSystem(), "Config"), "Mail")
+    GetChildObject(GetChildObject(GetCurrentSystem(), "Config"), "Mail")
         .SetProperty("DenyModifyAccount", 1);
   });
   const auto update = [&](uint32_t editor, const Fields& fields, const char* upload = nullptr) {

@@ -12,6 +12,7 @@
 #include "apps/messages/personal/receivers.h"
 #include "apps/messages/writing.h"
 #include "post_office.h"
+#include "server/children.h"
 
 namespace {
 
@@ -100,7 +101,7 @@ TEST_P(Messages, AnEditRemovesOnlyTheMessagesOwnFilesAndAttachesDrafts) {
 
 TEST_P(Messages, ARefusedMessageLeavesNothing) {
   site.Post("taro", [] {
-    messages::GetChild(*GetCurrentSystem().GetObject("Config"), "Cabinet")
+    GetChildObject(*GetCurrentSystem().GetObject("Config"), "Cabinet")
         .SetProperty("AttachedFileLimit", 1);
   });
   EXPECT_EQ(ErrorOf([&] { Send("taro", {}, "", "a.txt"); }), 14801);

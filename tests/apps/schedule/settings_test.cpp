@@ -10,6 +10,7 @@
 #include "apps/schedule/schedule_test.h"
 #include "foundation/values/lists.h"
 #include "platform/environment.h"
+#include "server/children.h"
 #include "server/resources.h"
 #include "support/mail_servers.h"
 #include "system/personal_logic.h"
@@ -50,7 +51,7 @@ TEST_F(Settings, MenuKeysNameTheirKindColourAndEntry) {
 
 TEST_F(Settings, AnUpgradeConvertsTheOlderMenu) {
   Administer([] {
-    GetValueList(GetCalendarRoot(), "Events").Add("Meet");
+    GetChildValues(GetCalendarRoot(), "Events").Add("Meet");
     GetCurrentSystem().GetObject("Config")->SetProperty("SchemeVer", 8);
   });
   site.Job(UpgradeStoredFormats);

@@ -8,6 +8,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/exception.h"
 #include "office.h"
+#include "server/children.h"
 #include "server/uploads.h"
 #include "support/local_servers.h"
 #include "support/processes.h"
@@ -336,7 +337,7 @@ for _ in range(1500):
       item.SetProperty("Operator", name.c_str());
       item.SetProperty("Number2", ToNumberIfOne(b.c_str()));
       item.SetProperty("Decimal", places.c_str());
-      WorkFlowCalculate(GetList(WorkFlowGetRoot(), kItems), item, item);
+      WorkFlowCalculate(GetChildList(WorkFlowGetRoot(), kItems), item, item);
       EXPECT_EQ(WorkFlowValueToText(item.GetProperty(kValue), {.has_commas = false}).GetText(),
                 result)
           << a << " " << name << " " << b << " to " << places;
@@ -346,7 +347,7 @@ for _ in range(1500):
       item.SetProperty("Number1", 1);
       item.SetProperty("Operator", name);
       item.SetProperty("Number2", b);
-      WorkFlowCalculate(GetList(WorkFlowGetRoot(), kItems), item, item);
+      WorkFlowCalculate(GetChildList(WorkFlowGetRoot(), kItems), item, item);
       EXPECT_TRUE(IsBlank(item, kValue)) << name;
     }
   });

@@ -4,6 +4,7 @@
 #include "apps/workflow/rights.h"
 #include "objectdb/model/target.h"
 #include "office.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 
 using namespace workflow;
@@ -103,10 +104,10 @@ TEST_F(Forms, ACopyCalculatesWithItsOwnItems) {
   const uint32_t copy = site_.Post("ann", [&] {
     const uint32_t id = WorkFlowCopyForm(form, {"Form"});
     EXPECT_EQ(Describe(WorkFlowGetForm(id)), Describe(WorkFlowGetForm(form)));
-    copies = ListIdsOf(GetList(WorkFlowGetForm(id), kItems));
+    copies = ListIdsOf(GetChildList(WorkFlowGetForm(id), kItems));
 
     AddArguments("IID=" + Text(choice) + "&IID=" + Text(price));
-    HCollection& items = GetList(WorkFlowGetForm(form), kItems);
+    HCollection& items = GetChildList(WorkFlowGetForm(form), kItems);
     WorkFlowMoveFormItems(kUp, form);
     WorkFlowMoveFormItems(kDown, form);
     EXPECT_EQ(ListIdsOf(items), (Ids{total, choice, price}));

@@ -14,6 +14,7 @@
 #include "apps/address/members.h"
 #include "foundation/exception.h"
 #include "foundation/values/vector.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/stamps.h"
 
@@ -138,7 +139,7 @@ bool DeleteCompany(uint32_t company_id) {
 void SetCompanyUsers(uint32_t company_id, const HProperties& arguments) {
   HRecord& company = RequireWritableCard(GetCompanyCard(company_id));
   LeaveUserIndexes(company);
-  HVector& users = GetValues(company, kUsersInCharge);
+  HVector& users = GetChildValues(company, kUsersInCharge);
   users.RemoveAll();
   for (const HValue& member : ListArguments(arguments, "Members")) {
     if (const uint32_t user_id = member.GetDWord()) AddOnce(users, user_id);

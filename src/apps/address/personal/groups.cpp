@@ -6,6 +6,7 @@
 #include "apps/address/lists/sorted_lists.h"
 #include "apps/address/members.h"
 #include "apps/address/personal/list_views.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 #include "system/login_user.h"
@@ -47,7 +48,7 @@ HTarget& GetMyIndexOwner(uint32_t book_id) {
   return GetUserIndexOwner(book_id, RequireLoginUser().GetOID());
 }
 
-HCollection& GetGroups(uint32_t book_id) { return GetList(GetMyIndexOwner(book_id), kGroups); }
+HCollection& GetGroups(uint32_t book_id) { return GetChildList(GetMyIndexOwner(book_id), kGroups); }
 
 HTarget& GetGroup(uint32_t book_id, uint32_t group_id) {
   HObject* groups = GetMyIndexOwner(book_id).GetObject(kGroups);

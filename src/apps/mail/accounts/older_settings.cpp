@@ -5,6 +5,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/receiving/receive_context.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
@@ -42,7 +43,7 @@ void ConvertAccount(HTarget& user, HObject& old_account, HTarget& mailbox) {
 
   const HVector* old_uids = AsVector(mailbox.GetObject(kKnownUids));
   if (!old_uids) return;
-  HVector& uids = GetOrCreateValues(HMailLogic::GetAccountState(account.GetOID()), kKnownUids);
+  HVector& uids = GetChildValues(HMailLogic::GetAccountState(account.GetOID()), kKnownUids);
   for (int32_t i = 0; i < old_uids->GetCount(); ++i) uids.Add(old_uids->GetAt(i));
 }
 

@@ -7,6 +7,7 @@
 #include "apps/mail/mailbox/trash.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 
 using namespace mail;
@@ -163,7 +164,7 @@ bool SetFlag(uint32_t id, bool on) {
   if (!element) return false;
   if (on == (element->GetRelation(kFlag) != nullptr)) return true;
   if (!on) return element->RemoveRelation(kFlag) && element->RemoveRelation(kFlagged.peer_name);
-  AddToListing(GetOrCreateChild(GetPersonalMail(), kFlag), kAllFlagged, *element);
+  AddToListing(GetChildObject(GetPersonalMail(), kFlag), kAllFlagged, *element);
   AddToListing(GetFolderOf(*element), kFlagged, *element);
   return true;
 }

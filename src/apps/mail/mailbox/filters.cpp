@@ -9,6 +9,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/text/string_search.h"
 #include "foundation/values/properties.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 
@@ -22,7 +23,7 @@ constexpr char kFilters[] = "Filters";
 constexpr char kSpamFilter[] = "SpamFilter";
 constexpr int32_t kMostForwardRules = 20;
 
-HCollection& GetFilters() { return GetOrCreateList(HMailLogic::GetPersonalMail(), kFilters); }
+HCollection& GetFilters() { return GetChildList(HMailLogic::GetPersonalMail(), kFilters); }
 
 HTarget& GetRule(HCollection& rules, uint32_t id) {
   HTarget* rule = AsTarget(rules.GetByOID(id));
@@ -101,7 +102,7 @@ void StoreRecipients(HTarget& rule, const char* child, const HProperties& form, 
   rule.RemoveObject(child);
   const int32_t count = GetPlausibleCount(form, HString::Formatted("%sCount", name).GetText());
   for (int32_t i = 0; i < count; ++i) {
-    GetOrCreateValues(rule, child).Add(form.GetValue(HString::Formatted("%s%ld", name, i)));
+    GetChildValues(rule, child).Add(form.GetValue(HString::Formatted("%s%ld", name, i)));
   }
 }
 
@@ -168,7 +169,7 @@ void RemoveFilter(uint32_t filter_id) { GetFilters().RemoveByOID(filter_id); }
 HTarget& GetPersonalSpamFilter() {
   HTarget& mailbox = GetPersonalMail();
   if (HTarget* filter = AsTarget(mailbox.GetObject(kSpamFilter))) return *filter;
-  HTarget& filter = GetOrCreateChild(mailbox, kSpamFilter);
+  HTarget& filter = GetChildObject(mailbox, kSpamFilter);
   if (CanUseTrash()) LinkFolder(filter, GetTrash());
   return filter;
 }
@@ -223,7 +224,7 @@ void MarkAsSpam(uint32_t element_id) {
   MoveElement(GetElementOrThrow(element_id), *folder);
 }
 
-HCollection& GetAutoForwardRules() { return GetOrCreateList(GetPersonalMail(), "AutoForward"); }
+HCollection& GetAutoForwardRules() { return GetChildList(GetPersonalMail(), "AutoForward"); }
 
 uint32_t AddAutoForwardRule(const HProperties& form) {
   HCollection& rules = GetAutoForwardRules();

@@ -5,6 +5,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/subscriptions.h"
 #include "foundation/error_codes.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 
@@ -16,7 +17,7 @@ constexpr char kMemo[] = "Memo";
 constexpr Named<const char*> kSpecialLabels[] = {
     {kInbox, "inbox"}, {kSent, "sent"}, {kUnsent, "unsent"}, {kTrash, "trash"}, {kRoot, nullptr}};
 
-HCollection& GetFolders() { return GetOrCreateList(HMailLogic::GetPersonalMail(), "Folders"); }
+HCollection& GetFolders() { return GetChildList(HMailLogic::GetPersonalMail(), "Folders"); }
 
 HMyFolder& AddFolder() {
   HMyFolder* folder = HMailLogic::GetPersonalMail().GetDatabase()->NewObject<HMyFolder>();

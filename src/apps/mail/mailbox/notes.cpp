@@ -9,6 +9,7 @@
 #include "apps/mail/sending/drafts.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
@@ -88,7 +89,7 @@ void AttachNoteFiles(HTarget& note, HCGIArgs& form) {
         CabinetAddStoredFile({.group = form.GetValue("Group").GetString()},
                              {kPersonal, user_id, id, GetText(upload, kFileName)}, folder_id);
     if (file_id == 0) continue;
-    GetOrCreateValues(note, kFileIds).Add(file_id);
+    GetChildValues(note, kFileIds).Add(file_id);
     upload.RemoveAllProperties();
   }
 }

@@ -14,6 +14,7 @@
 #include "foundation/page_state.h"
 #include "foundation/values/properties.h"
 #include "objectdb/trees/map_walk.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
@@ -81,7 +82,7 @@ void DropSource(HMail& mail) {
   if (!mail.GetEntity()) return;
   mail.UpgradeScheme();  // the text outlives its source
   for (HMailPart* part : ListPartsAfterText(mail)) {
-    HTarget& file = AppendObject(GetOrCreateList(mail, kFiles));
+    HTarget& file = AppendObject(GetChildList(mail, kFiles));
     file.SetProperty(kFileName, part->LoadFileName());
     file.SetProperty("Type", part->LoadContentHeaders().main_type);
     file.SetProperty("SubType", part->LoadContentHeaders().subtype);

@@ -4,6 +4,7 @@
 #include "apps/mail/mailbox/elements.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database.h"
+#include "server/children.h"
 #include "system/personal_logic.h"
 
 using namespace mail;
@@ -25,7 +26,7 @@ void RemoveAllWithBytes(HCollection& list) {
 }
 
 HCollection& GetIncludedMails() {
-  return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), "IncludedMails");
+  return GetChildList(HPersonalLogic::GetPersonalDraft(), "IncludedMails");
 }
 
 HMail* FindReceivedMail(uint32_t id) {
@@ -43,12 +44,10 @@ void mail::DescribeFile(HObject& entry, std::string_view bytes) {
   }
 }
 
-HCollection& mail::GetUploads() {
-  return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), kFiles);
-}
+HCollection& mail::GetUploads() { return GetChildList(HPersonalLogic::GetPersonalDraft(), kFiles); }
 
 HCollection& mail::GetPreparedFiles() {
-  return GetOrCreateList(HMailLogic::GetPersonalMail(), kFiles);
+  return GetChildList(HMailLogic::GetPersonalMail(), kFiles);
 }
 
 namespace HMailLogic {
@@ -70,7 +69,7 @@ int64_t StatUploadFile(uint32_t entry_id) {
 HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline) {
   HMail* mail = FindReceivedMail(element_id);
   if (!mail) return nullptr;
-  HVector& ids = GetOrCreateValues(GetPersonalMail(), "ForwardFileIDs");
+  HVector& ids = GetChildValues(GetPersonalMail(), "ForwardFileIDs");
   ids.RemoveAll();
   const auto take = [&ids](HMailCore& part) {
     if (const uint32_t id = SaveUploadFile(part.GetBytes(), part.LoadFileName())) ids.Add(id);
@@ -84,7 +83,7 @@ HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline) {
 bool PrepareScheduleForward(std::string_view calendar) {
   ClearPreparedFiles();
   if (!SaveSentFile(GetPreparedFiles(), calendar, kCalendarFile)) return false;
-  GetOrCreateChild(GetPersonalMail(), "Draft").SetProperty(kSubject, "スケジュールの転送");
+  GetChildObject(GetPersonalMail(), "Draft").SetProperty(kSubject, "スケジュールの転送");
   return true;
 }
 

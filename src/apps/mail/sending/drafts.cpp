@@ -5,6 +5,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/sending/mail_text.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/html/html_text.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
@@ -41,14 +42,14 @@ void CopyBody(HObject& draft, const HProperties& form) {
 }
 
 void CopyIds(HObject& draft, const char* list, HCGIArgs& form, const char* name) {
-  HVector& ids = GetOrCreateValues(draft, list);
+  HVector& ids = GetChildValues(draft, list);
   ids.RemoveAll();
   for (const uint32_t id : GetFormIds(form, name)) ids.Add(id);
 }
 
 HTarget& GetDraftPart(const char* name) {
   RequireLoginId();
-  return GetOrCreateChild(RequireClass<HTarget>(GetDBDataSystem().GetRequestDraft()), name);
+  return GetChildObject(RequireClass<HTarget>(GetDBDataSystem().GetRequestDraft()), name);
 }
 
 void CopyForm(HObject& draft, HCGIArgs& form) {
@@ -68,7 +69,7 @@ bool HasQuote(const HProperties& form) {
                              [&](const char* each) { return IsSameName(each, mode); });
 }
 
-HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), "Temp"); }
+HTarget& GetPhoneDraft() { return GetChildObject(HMailLogic::GetPersonalMail(), "Temp"); }
 
 }  // namespace
 
@@ -76,7 +77,7 @@ void mail::SavePhoneDraft(HCGIArgs& form) {
   HTarget& draft = GetPhoneDraft();
   CopyEnvelope(draft, form);
   Copy(draft, form, {"Bcc", kData, "EID", "ETS", "FID", "TDID", "MM", "RS"});
-  HVector& left_out = GetOrCreateValues(draft, "OutFiles");
+  HVector& left_out = GetChildValues(draft, "OutFiles");
   for (const uint32_t id : GetFormIds(form, "out")) {
     if (!left_out.Contains(id)) left_out.Add(id);
   }
@@ -84,7 +85,7 @@ void mail::SavePhoneDraft(HCGIArgs& form) {
 }
 
 HVector& mail::ResetPhoneDraftFileIds() {
-  HVector& ids = GetOrCreateValues(GetPhoneDraft(), kFileIds);
+  HVector& ids = GetChildValues(GetPhoneDraft(), kFileIds);
   ids.RemoveAll();
   return ids;
 }

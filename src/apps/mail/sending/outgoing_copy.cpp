@@ -4,6 +4,7 @@
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mailer/errors.h"
 #include "foundation/error_codes.h"
+#include "server/children.h"
 #include "server/html/html_text.h"
 #include "server/mime_types.h"
 #include "server/named_objects.h"
@@ -127,7 +128,7 @@ class Builder {
   }
 
   void Count(int64_t bytes) { CheckSendLimit(size_ += bytes, sender_.send_limit); }
-  HCollection& GetFiles() { return GetOrCreateList(copy_, kFiles); }
+  HCollection& GetFiles() { return GetChildList(copy_, kFiles); }
 
   const Sender& sender_;
   HTarget& settings_ = HMailLogic::GetPersonalMail();

@@ -18,6 +18,7 @@
 #include "mailnet/mail_address.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -158,7 +159,7 @@ HString BuildUserVCardById(uint32_t user_id) {
 void AddInputHistory(uint32_t element_id) {
   HTarget* mail = GetElement(element_id);
   if (!mail || !IsSentMailElement(*mail)) return;
-  HVector& history = GetOrCreateValues(GetPersonalMail(), "InputHistory");
+  HVector& history = GetChildValues(GetPersonalMail(), "InputHistory");
   for (const char* key : {kTo, kCc, kBcc}) {
     for (const MailAddressEntry& entry : ParseMailAddressList(GetText(*mail, key))) {
       history.Remove(entry.GetText());

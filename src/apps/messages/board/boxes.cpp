@@ -4,6 +4,7 @@
 #include "apps/messages/board/categories.h"
 #include "apps/messages/board/terms.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "system/general_system.h"
 #include "system/stamps.h"
 
@@ -44,7 +45,8 @@ bool HasOrphansIn(const char* map) {
 
 HTarget& GetOrCreateBulletinBox(uint32_t group_id, uint32_t category_id) {
   if (group_id == 0) {
-    return category_id == 0 ? GetChild(GetBoard(), kBroadcast) : GetBulletinCategory(category_id);
+    return category_id == 0 ? GetChildObject(GetBoard(), kBroadcast)
+                            : GetBulletinCategory(category_id);
   }
   if (HTarget* box = FindBulletinBox(group_id, 0)) return *box;
   HTarget& box = GetMapEntry(GetBoard(), kGroupBoxes, group_id);

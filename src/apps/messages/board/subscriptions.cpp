@@ -3,6 +3,7 @@
 #include "apps/messages/board/boxes.h"
 #include "apps/messages/board/categories.h"
 #include "objectdb/trees/large_record.h"
+#include "server/children.h"
 #include "system/personal_logic.h"
 
 using namespace messages;
@@ -14,7 +15,7 @@ constexpr char kStopped[] = "Unsubscribe";
 constexpr char kGroups[] = "SubscribeGroups";
 constexpr char kCategories[] = "SubscribeCategories";
 
-HTarget& GetSettings() { return GetChild(HPersonalLogic::GetPersonalRoot(), kSettings); }
+HTarget& GetSettings() { return GetChildObject(HPersonalLogic::GetPersonalRoot(), kSettings); }
 
 HObject* FindSettings() { return HPersonalLogic::GetPersonalRoot().GetObject(kSettings); }
 

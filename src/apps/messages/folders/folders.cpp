@@ -8,6 +8,7 @@
 #include "foundation/text/text_functions.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
 #include "system/personal_logic.h"
@@ -79,7 +80,9 @@ HString FormatFolderOption(HObject& folder, bool is_selected, bool with_mark) {
 
 }  // namespace
 
-HTarget& GetPersonalCabinet() { return GetChild(HPersonalLogic::GetPersonalRoot(), kCabinet); }
+HTarget& GetPersonalCabinet() {
+  return GetChildObject(HPersonalLogic::GetPersonalRoot(), kCabinet);
+}
 
 HContainerList& GetPersonalFolderList() {
   return RequireClass<HContainerList>(

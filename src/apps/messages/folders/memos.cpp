@@ -10,6 +10,7 @@
 #include "foundation/text/text_checks.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/system.h"
 
@@ -147,7 +148,7 @@ int32_t GetMemoLimit(uint32_t user_id) {
 }
 
 void SetDefaultMemoLimit(int32_t megabytes) {
-  GetChild(GetConfig(), kSettings).SetProperty(kDefaultLimit, megabytes);
+  GetChildObject(GetConfig(), kSettings).SetProperty(kDefaultLimit, megabytes);
 }
 
 void SetUserMemoLimit(uint32_t user_id, int32_t megabytes) {

@@ -4,6 +4,7 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
+#include "server/children.h"
 #include "system/personal_logic.h"
 
 namespace messages {
@@ -17,7 +18,7 @@ constexpr std::initializer_list<const char*> kFields = {
     "Group", "Subject", "Data", "UseConfirm", "DBID", "MID", "EID", "ETS", "R", "RM"};
 
 HTarget& GetDraft() {
-  return GetChild(GetChild(HPersonalLogic::GetPersonalRoot(), "Message"), "Temp");
+  return GetChildObject(GetChildObject(HPersonalLogic::GetPersonalRoot(), "Message"), "Temp");
 }
 
 void ChangeReceivers(HTarget& draft, const MessageForm& form) {

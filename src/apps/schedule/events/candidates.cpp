@@ -9,6 +9,7 @@
 #include "apps/schedule/notices/event_alerts.h"
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
+#include "server/children.h"
 
 using namespace schedule;
 
@@ -39,7 +40,7 @@ void MakeCandidates(const std::vector<ScheduledEvent>& events, const FreeTimeCho
   for (const ScheduledEvent& candidate : events) {
     candidate->SetPropertyLong(Event::kTemporary, 1);
     candidate->SetPropertyDate(Event::kCandidateDate, candidate.day);
-    HVector& ids = GetValueList(*candidate.event, Event::kCandidates);
+    HVector& ids = GetChildValues(*candidate.event, Event::kCandidates);
     for (const ScheduledEvent& each : events) ids.Add(each.GetId());
     if (choice.is_by_facility && !choice.members.facilities.empty()) {
       candidate->SetPropertyText(Event::kSearchType, Event::kByFacility);

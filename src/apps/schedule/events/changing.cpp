@@ -11,6 +11,7 @@
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "system/login_user.h"
 
 using namespace schedule;
@@ -116,7 +117,7 @@ uint32_t JoinEvent(const HDate& day, uint32_t event_id) {
   if (found->HasUser(user_id)) return event_id;
   const Members members = found->GetMembers();
   CheckChange(*found.event, members);
-  GetValueList(*found.event, Event::kUsers).Add(user_id);
+  GetChildValues(*found.event, Event::kUsers).Add(user_id);
   found->StampChange();
   NotifyEventChange(event_id, found.entry, members.users);
   return event_id;

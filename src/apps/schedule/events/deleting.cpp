@@ -6,6 +6,7 @@
 #include "apps/schedule/events/belongings.h"
 #include "apps/schedule/notices/event_alerts.h"
 #include "apps/schedule/notices/read_marks.h"
+#include "server/children.h"
 
 using namespace schedule;
 
@@ -72,7 +73,7 @@ void DeleteTemporaryEvents(const HDate& day, uint32_t event_id, const HString& w
       DeleteCandidate(*candidate);
     } else {
       candidate->SetProperty(Event::kVersion, GetNow());
-      GetValueList(*candidate, Event::kCandidates).Remove(chosen_id);
+      GetChildValues(*candidate, Event::kCandidates).Remove(chosen_id);
     }
   }
 }

@@ -15,6 +15,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/text/text_functions.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/input.h"
 #include "system/stamps.h"
 #include "system/system_logic.h"
@@ -27,7 +28,7 @@ using Event = HCalendarEvent;
 
 int32_t SetMembers(Event& event, const char* list, Ids ids, bool (*exists)(uint32_t)) {
   std::erase_if(ids, [&](uint32_t id) { return !exists(id); });
-  ReplaceIds(GetValueList(event, list), ids);
+  ReplaceIds(GetChildValues(event, list), ids);
   return static_cast<int32_t>(ids.size());
 }
 
@@ -187,7 +188,7 @@ int32_t SetEventFacilities(HCalendarEvent& event, const Ids& ids) {
 
 void SetEventPartners(HCalendarEvent& event, const std::optional<HString>& lines) {
   event.RemoveObject(Event::kPartners);
-  if (lines) SetListFromLines(GetValueList(event, Event::kPartners), *lines);
+  if (lines) SetListFromLines(GetChildValues(event, Event::kPartners), *lines);
 }
 
 }  // namespace CalendarLogic

@@ -9,6 +9,7 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/login_user.h"
 
@@ -128,14 +129,14 @@ void RemoveEventMenus(std::span<const uint32_t> menu_ids) {
 }
 
 void ConvertEventMenus() {
-  const HVector& old_menu = GetValueList(GetCalendarRoot(), kMenus);
+  const HVector& old_menu = GetChildValues(GetCalendarRoot(), kMenus);
   std::vector<HString> names;
   for (int32_t i = 0; i < old_menu.GetCount(); ++i) names.push_back(old_menu.GetAt(i).GetString());
   GetCalendarRoot().RemoveObject(kMenus);
   for (const HString& name : names) AddEventMenu(name, "");
 }
 
-HVector& GetPersonalEventMenus() { return GetValueList(GetPersonalCalendar(), kMenus); }
+HVector& GetPersonalEventMenus() { return GetChildValues(GetPersonalCalendar(), kMenus); }
 
 void SetPersonalEventMenus(const HString& lines) {
   RequireLoginId();

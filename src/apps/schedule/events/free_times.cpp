@@ -7,6 +7,7 @@
 #include "apps/schedule/errors.h"
 #include "apps/schedule/holidays.h"
 #include "apps/schedule/stored_data.h"
+#include "server/children.h"
 #include "system/personal_logic.h"
 
 using namespace schedule;
@@ -50,8 +51,8 @@ bool HasEnough(const std::vector<FreeTime>& results, const FreeTimeSearch& searc
 }
 
 HVector& GetResultList() {
-  return GetValueList(GetChild<HTarget>(HPersonalLogic::GetPersonalDraft(), "Calendar"),
-                      "FreeTimes");
+  return GetChildValues(GetChild<HTarget>(HPersonalLogic::GetPersonalDraft(), "Calendar"),
+                        "FreeTimes");
 }
 
 void StoreResults(const std::vector<FreeTime>& results) {

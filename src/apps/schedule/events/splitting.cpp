@@ -8,6 +8,7 @@
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 
 using namespace schedule;
@@ -70,7 +71,7 @@ bool ReparentSplitEvents(uint32_t event_id) {
   Ids ancestors = ReadIds(event->FindList(kDeletedParents));
   ancestors.push_back(event_id);
   for (const uint32_t child_id : ListSplitEvents(*event)) {
-    HVector& deleted = GetValueList(*FindStoredEvent(child_id), kDeletedParents);
+    HVector& deleted = GetChildValues(*FindStoredEvent(child_id), kDeletedParents);
     for (const uint32_t id : ancestors) deleted.Add(id);
     users::FindRelated(event, kSplitEvents)->RemoveByOID(child_id);
     if (parent) LinkSplitEvent(parent->GetOID(), child_id);

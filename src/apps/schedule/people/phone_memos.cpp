@@ -9,6 +9,7 @@
 #include "objectdb/model/container_list.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "system/login_user.h"
 #include "system/modules.h"
 #include "system/system_logic.h"
@@ -186,7 +187,7 @@ bool IsPrivateMemoUser(uint32_t user_id) {
 }
 
 void SetPrivateMemoUsers() {
-  ReplaceIds(GetValueList(GetCalendarRoot(), kPrivateUsers), GetSentIds("UID"));
+  ReplaceIds(GetChildValues(GetCalendarRoot(), kPrivateUsers), GetSentIds("UID"));
 }
 
 }  // namespace CalendarLogic

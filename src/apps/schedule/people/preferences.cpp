@@ -6,6 +6,7 @@
 #include "foundation/text/random_id.h"
 #include "foundation/text/text_functions.h"
 #include "objectdb/trees/string_maps.h"
+#include "server/children.h"
 #include "server/server.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
@@ -43,7 +44,7 @@ void SetDayHours(int32_t first_hour, int32_t last_hour) {
 void SetPlaces(const HString& lines, CompanyPlaces company_places) {
   RequireLoginId();
   HTarget& settings = GetPersonalCalendar();
-  SetListFromLines(GetValueList(settings, "Places"), lines);
+  SetListFromLines(GetChildValues(settings, "Places"), lines);
   settings.SetPropertyLong("HideSystemPlacesMenus", static_cast<int32_t>(company_places));
 }
 

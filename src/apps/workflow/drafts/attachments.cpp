@@ -9,6 +9,7 @@
 #include "foundation/exception.h"
 #include "objectdb/model/persist.h"
 #include "objectdb/stores/database.h"
+#include "server/children.h"
 #include "server/paths.h"
 #include "server/system.h"
 #include "server/uploads.h"
@@ -93,7 +94,7 @@ void WorkFlowRemoveWorkFiles(HObject& work) {
 }
 
 HObject& WorkFlowCopyAttachment(HObject& target, HObject& source, uint32_t record_id) {
-  HObject& original = RequireMember(GetList(source, kFiles), record_id);
+  HObject& original = RequireMember(GetChildList(source, kFiles), record_id);
   HObject& record = TransferTo(target, original, Transfer::kCopy);
   const auto [area, id, second_id] = GetPlace(original);
   record.SetPropertyDWord("Size",
@@ -102,7 +103,7 @@ HObject& WorkFlowCopyAttachment(HObject& target, HObject& source, uint32_t recor
 }
 
 HObject& WorkFlowMoveAttachment(HObject& target, HObject& source, uint32_t record_id) {
-  HCollection& records = GetList(source, kFiles);
+  HCollection& records = GetChildList(source, kFiles);
   HObject& record = TransferTo(target, RequireMember(records, record_id), Transfer::kMove);
   records.RemoveByOID(record_id);
   return record;

@@ -14,6 +14,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -59,7 +60,7 @@ void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
     HValue first = (changes.empty() ? member : changes.front())->GetProperty("UID");
     if (first.IsEmpty() && member != members.front()) return;
     if (first.GetLong() == -1) first = member->GetProperty("UID");
-    const bool is_there = WorkFlowFindByValue(&GetList(step, kMembers), "UID", first);
+    const bool is_there = WorkFlowFindByValue(&GetChildList(step, kMembers), "UID", first);
     if (is_there || !IsPlaceOrUser(first.GetDWord())) continue;
     HObject& taken = AddMember(step, first.GetDWord(), GetArgument("Omission"));
     if (is_correction) taken.SetPropertyDWord("srcMID", member->GetOID());
@@ -69,7 +70,7 @@ void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
 
 void ComposeStep(HObject& work, HObject& form_step, HObject* earlier) {
   const std::vector<uint32_t> defaults = ListDefaults(form_step);
-  if (GetList(form_step, kMembers).IsEmpty() && !defaults.empty()) {
+  if (GetChildList(form_step, kMembers).IsEmpty() && !defaults.empty()) {
     AddDefault(form_step, defaults.front());
   }
   HObject& step = AppendTo(work, kRoute);
@@ -82,7 +83,7 @@ void ComposeStep(HObject& work, HObject& form_step, HObject* earlier) {
 
   const bool is_correction = IsSet(work, kSentBack);
   HObject* earlier_step =
-      earlier ? WorkFlowFindByValue(&GetList(*earlier, kRoute), "TID", form_step.GetOID())
+      earlier ? WorkFlowFindByValue(&GetChildList(*earlier, kRoute), "TID", form_step.GetOID())
               : nullptr;
   if (earlier_step && is_correction) step.SetPropertyDWord("srcTID", earlier_step->GetOID());
   if (earlier_step && (is_correction || !IsSet(step, "ForceUseDefault"))) {
@@ -180,7 +181,7 @@ void WorkFlowClearAllFiles() {
   if (!IsBlank(work, kOnlyFileItems)) return;
   ReadDraftAgain(work, Checks::kNone);
   WorkFlowRemoveWorkFiles(work);
-  GetList(work, kFiles).RemoveAll();
+  GetChildList(work, kFiles).RemoveAll();
   for (HObject* item : ListChildren(work, kItems)) {
     if (GetType(*item) == ItemType::kFile) item->RemoveProperty(kValue);
   }
@@ -198,7 +199,7 @@ bool WorkFlowSetDraftStepMembers(uint32_t step_id, WorkFlowMemberEdit edit) {
   std::vector<uint32_t>& ids = edit.user_ids;
   HObject* step = ids.empty() ? nullptr : WorkFlowGetTitles(RequireDraftWork()).GetByOID(step_id);
   if (!step) return false;
-  HCollection& members = GetList(*step, kMembers);
+  HCollection& members = GetChildList(*step, kMembers);
   const bool is_serial = GetKind(*step) == StepKind::kSerial;
   const auto is_named = [&ids](uint32_t id) { return std::ranges::count(ids, id) > 0; };
   if (edit.mode == WorkFlowMemberEdit::kRemove) {

@@ -13,6 +13,7 @@
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/delivery.h"
 #include "foundation/error_codes.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/login_user.h"
 
@@ -24,7 +25,7 @@ namespace {
 // it for one of the source; `fill` sees each with its source.
 void Mirror(HObject& target, HObject& source, const char* name, const auto& find,
             const auto& fill) {
-  HCollection& list = GetList(target, name);
+  HCollection& list = GetChildList(target, name);
   std::vector<HObject*> left_over = ListMembers(&list);
   for (HObject* original : ListChildren(source, name)) {
     HObject* copy = find(list, *original);
@@ -52,7 +53,7 @@ void CopyStep(HObject& step, HObject& source) {
 // A route would wait for a deleted user for ever; and users beside a place without one would get a
 // work that has gone on without them.
 void TidyStep(HObject& step) {
-  HCollection& members = GetList(step, kMembers);
+  HCollection& members = GetChildList(step, kMembers);
   const HObject* place = WorkFlowFindByValue(&members, "UID", 0);
   for (HObject* member : ListMembers(&members)) {
     if (place ? member != place : !users::FindUser(GetUserId(*member))) members.Remove(member);
@@ -176,7 +177,7 @@ void WorkFlowRemoveDraftWork(uint32_t saved_id) {
 
 void WorkFlowCopyWorkContents(HObject& target, HObject& source, WorkFlowContents contents) {
   for (const uint32_t id : ListItemAttachments(target)) WorkFlowRemoveAttachment(target, id);
-  GetList(target, kItems).RemoveAll();
+  GetChildList(target, kItems).RemoveAll();
   for (HObject* item : ListChildren(source, kItems)) {
     WorkFlowCopyWorkItem(AppendTo(target, kItems), *item, target, source);
   }

@@ -12,6 +12,7 @@
 
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
 
@@ -128,7 +129,7 @@ void WorkFlowCopyWorkItem(HObject& copy, HObject& item, HObject& target, HObject
   CopyProperties(item, {"IID"}, copy);
   if (type != ItemType::kFile) return CopyProperties(item, {kValue, kPathValue, kFareValue}, copy);
   const uint32_t record_id = item.GetProperty(kValue).GetDWord();
-  if (GetList(source, kFiles).ContainsOID(record_id)) {
+  if (GetChildList(source, kFiles).ContainsOID(record_id)) {
     copy.SetProperty(kValue, WorkFlowMoveAttachment(target, source, record_id).GetOID());
   }
 }

@@ -11,6 +11,7 @@
 #include "foundation/error_codes.h"
 #include "objectdb/model/target.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 #include "system/login_user.h"
 
@@ -37,7 +38,7 @@ void FillFolder(HObject& folder, const WorkFlowFolderFields& fields) {
     if (HObject* form = WorkFlowGetForms().GetByOID(id))
       WorkFlowSetFormFolder(*form, folder.GetOID());
   }
-  HVector& managers = GetValues(folder, "Managers");
+  HVector& managers = GetChildValues(folder, "Managers");
   managers.RemoveAll();
   for (const uint32_t id : fields.manager_ids) {
     if (!managers.Contains(id)) managers.Add(id);

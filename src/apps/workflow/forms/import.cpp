@@ -12,6 +12,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 
 using namespace workflow;
@@ -212,7 +213,7 @@ void ReadBoolean(Block& block, HObject& item) {
 }
 
 void ReadChoices(Block& block, HObject& item) {
-  for (const HString& choice : block.NextList()) GetValues(item, kItems).Add(choice);
+  for (const HString& choice : block.NextList()) GetChildValues(item, kItems).Add(choice);
   if (GetType(item) == ItemType::kSelect && GetState().version > 4) {
     block.ReadTexts(item, {"Default"});
   }
@@ -253,7 +254,7 @@ void ReadCalculation(Block& block, HObject& item) {
   if (!block.CountLeft()) return;
   block.ReadTexts(item, {"CalcType"});
   if (HasText(item, "CalcType", "Sum")) {
-    for (const HString& term : block.NextList()) GetValues(item, kSumTerms).Add(term);
+    for (const HString& term : block.NextList()) GetChildValues(item, kSumTerms).Add(term);
   } else if (!IsSum(item)) {
     ReadOperand(block, item, kOperands[0]);
     block.ReadTexts(item, {"Operator"});

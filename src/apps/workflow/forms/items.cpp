@@ -11,6 +11,7 @@
 #include "foundation/values/vector.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "server/named_objects.h"
 
 using namespace workflow;
@@ -62,7 +63,7 @@ std::vector<uint32_t> ListArgumentIds(const char* name) {
 }
 
 void SetTerms(HObject& sum, const std::vector<uint32_t>& ids) {
-  HVector& terms = GetValues(sum, kSumTerms);
+  HVector& terms = GetChildValues(sum, kSumTerms);
   terms.RemoveAll();
   for (const uint32_t id : ids) terms.Add(id);
 }
@@ -86,7 +87,7 @@ void TakeDefaultDate(HObject& item) {
 
 void CopyValues(HObject& source, const char* name, HObject& copy) {
   const HVector* values = AsVector(source.GetObject(name));
-  HVector& copies = GetValues(copy, name);
+  HVector& copies = GetChildValues(copy, name);
   copies.RemoveAll();
   for (int32_t i = 0; values && i < values->GetCount(); ++i) copies.Add(values->GetAt(i));
 }
@@ -164,7 +165,7 @@ void WorkFlowSetItemDefinition(HObject& item, const char* type_name) {
 
   for (const char* key : Describe(type).settings) TakeArgument(item, key);
   if (Describe(type).has_plain_default) TakeArgument(item, kDefault);
-  if (HasChoices(type)) SetListFromLinesValue(GetValues(item, kItems), GetArgument(kItems));
+  if (HasChoices(type)) SetListFromLinesValue(GetChildValues(item, kItems), GetArgument(kItems));
   if (type == ItemType::kDate && !IsSet(item, "Current")) TakeDefaultDate(item);
   if (type == ItemType::kNumber) TakeNumber(item, kDefault);
   if (type == ItemType::kCalculation) TakeCalculation(item);
@@ -180,7 +181,7 @@ uint32_t WorkFlowAddFormItem(uint32_t form_id, const char* type) {
 
 void WorkFlowModifyFormItem(uint32_t form_id, uint32_t item_id, const char* type) {
   HObject& form = WorkFlowGetForm(form_id);
-  WorkFlowSetItemDefinition(RequireMember(GetList(form, kItems), item_id), type);
+  WorkFlowSetItemDefinition(RequireMember(GetChildList(form, kItems), item_id), type);
   WorkFlowStampForm(form);
 }
 
@@ -192,7 +193,7 @@ void WorkFlowMoveFormItems(WorkFlowDirection direction, uint32_t form_id) {
   for (HObject* item : items) {
     if (!std::ranges::count(chosen, item->GetOID())) continue;
     if (item == items.front()) break;
-    MoveInList(GetList(form, kItems), item->GetOID(), direction);
+    MoveInList(GetChildList(form, kItems), item->GetOID(), direction);
   }
   WorkFlowStampForm(form);
 }
@@ -201,7 +202,7 @@ uint32_t WorkFlowDuplicateFormItems(uint32_t form_id, const HString& suffix) {
   HObject& form = WorkFlowGetForm(form_id);
   uint32_t first = 0;
   for (const uint32_t id : ListArgumentIds("IID")) {
-    HObject& source = RequireMember(GetList(form, kItems), id);
+    HObject& source = RequireMember(GetChildList(form, kItems), id);
     HObject& copy = AppendTo(form, kItems);
     WorkFlowCopyItem(copy, source);
     const HString name = copy.GetProperty("Name").GetString();

@@ -8,6 +8,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
+#include "server/children.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -45,7 +46,7 @@ void FillStep(HObject& step, const WorkFlowStepFields& fields) {
   if (name.IsEmpty() || fields.kind > StepKind::kConfirm) throw HServerException(kErrorBlankText);
   step.SetProperty("Name", name);
   step.SetPropertyLong(kStepKind, static_cast<int32_t>(fields.kind));
-  GetList(step, kMembers).RemoveAll();
+  GetChildList(step, kMembers).RemoveAll();
   for (const uint32_t id : fields.user_ids) {
     AddDefault(step, id);
     if (fields.kind == StepKind::kSerial) break;
@@ -87,7 +88,7 @@ void WorkFlowModifyFormStep(uint32_t form_id, uint32_t step_id, const WorkFlowSt
 
 uint32_t WorkFlowRemoveFormStep(uint32_t form_id, uint32_t step_id) {
   HObject& form = WorkFlowGetForm(form_id);
-  GetList(form, kRoute).RemoveByOID(step_id);
+  GetChildList(form, kRoute).RemoveByOID(step_id);
   WorkFlowStampForm(form);
   return step_id;
 }
@@ -95,7 +96,7 @@ uint32_t WorkFlowRemoveFormStep(uint32_t form_id, uint32_t step_id) {
 HObject& WorkFlowInsertStep(HObject& form) { return InsertStep(form, Before::kDecisionToo); }
 
 HObject& WorkFlowInsertDecisionStep(HObject& form) {
-  if (WorkFlowHasDecisionStep(&GetList(form, kRoute))) {
+  if (WorkFlowHasDecisionStep(&GetChildList(form, kRoute))) {
     throw HWorkFlowException(kErrorSecondDecisionStep);
   }
   HObject& step = InsertStep(form, Before::kConfirmations);
@@ -135,7 +136,7 @@ void WorkFlowSortFormSteps(uint32_t form_id, std::vector<uint32_t> ordinary,
     if (!std::ranges::count(own, step->GetOID())) own.push_back(step->GetOID());
   }
   for (const std::vector<uint32_t>* part : {&ordinary, &deciding, &confirming}) {
-    for (const uint32_t id : *part) GetList(form, kRoute).MoveToTail(id);
+    for (const uint32_t id : *part) GetChildList(form, kRoute).MoveToTail(id);
   }
   WorkFlowStampForm(form);
 }
@@ -172,12 +173,12 @@ void WorkFlowClearDraftStep() {
   HObject& step = WorkFlowGetDraftTitle();
   step.RemoveProperty("Name");
   step.SetProperty(kStepKind, "Serial");
-  GetValues(step, "Defaults").RemoveAll();
+  GetChildValues(step, "Defaults").RemoveAll();
 }
 
 void WorkFlowSetDraftStepDefault(std::string_view kind, std::optional<uint32_t> user_id) {
   if (user_id == 0u && IsSameName(kind, "Decision")) throw HWorkFlowException(kErrorNoDecider);
-  HVector& defaults = GetValues(WorkFlowGetDraftTitle(), "Defaults");
+  HVector& defaults = GetChildValues(WorkFlowGetDraftTitle(), "Defaults");
   defaults.RemoveAll();
   if (user_id) defaults.Add(*user_id);
 }
@@ -188,7 +189,7 @@ void WorkFlowSetDraftStep(const WorkFlowDraftStep& fields) {
   if (!fields.kind.IsEmpty()) step.SetProperty(kStepKind, fields.kind);
   step.SetProperty("Name", fields.name);
   for (const uint32_t id : fields.user_ids) {
-    GetValues(step, "Defaults").Add(id);
+    GetChildValues(step, "Defaults").Add(id);
     if (IsSameName(fields.kind.View(), "Serial")) break;
   }
   step.SetPropertyLong(kForcesDefaults, fields.forces_defaults);
@@ -232,7 +233,7 @@ namespace workflow {
 bool IsPlaceOrUser(uint32_t id) { return id == 0 || users::FindUser(id); }
 
 void AddDefault(HObject& step, uint32_t id) {
-  if (IsPlaceOrUser(id) && !WorkFlowFindByValue(&GetList(step, kMembers), kDefault, id)) {
+  if (IsPlaceOrUser(id) && !WorkFlowFindByValue(&GetChildList(step, kMembers), kDefault, id)) {
     AppendTo(step, kMembers).SetPropertyDWord(kDefault, id);
   }
 }
