@@ -17,13 +17,13 @@
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 #include "system/login_user.h"
 
 using namespace schedule;
 
 namespace {
 
-HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
 HDate GetPageDay() { return HScript::GetValue("Date").GetDate(); }
 uint32_t GetSentEventId() { return GetSent("EID").GetDWord(); }
 bool IsDate(const HValue& value) { return value.GetType() == HValue::kDate; }

@@ -7,6 +7,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/children.h"
+#include "server/sent_arguments.h"
 
 using namespace schedule;
 
@@ -19,8 +20,6 @@ constexpr Names kDateFields = {"SetDate", "EndDate", "SetTime", "EndTime", "Bann
 constexpr Names kRuleFields = {"Type",  "Week",      "WDay",  "Day",
                                "Limit", "LimitDate", "Apply", "ApplyDate"};
 constexpr Names kMenuFields = {HCalendarEvent::kMenuType, HCalendarEvent::kMenuColor};
-
-HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
 
 void Store(HObject& fields, Names names, HValue (*get)(const char*)) {
   for (const char* name : names) fields.SetProperty(name, get(name));

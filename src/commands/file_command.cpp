@@ -13,10 +13,10 @@
 #include "server/arguments.h"
 #include "server/mime_types.h"
 #include "server/response.h"
+#include "server/sent_arguments.h"
 
 namespace {
 
-HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
 HString GetSentText(const char* name) { return GetSent(name).GetString(); }
 uint32_t GetSentId(const char* name) { return GetSent(name).GetDWord(); }
 

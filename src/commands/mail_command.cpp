@@ -18,6 +18,7 @@
 #include "foundation/values/flag.h"
 #include "mailnet/mail_address.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -77,13 +78,13 @@ HValue Read(const HArgs& arguments) {
 }
 
 HValue MoveSentElements(const HArgs&) {
-  MoveElements(mail::GetFormIds(GetForm(), "EID"),
+  MoveElements(GetSentIds("EID", GetForm()),
                ResolveFolderID(GetForm().GetValue("PID"), mailer::Strictness::kStrict));
   return HValue();
 }
 
 HValue DeleteSentElements(const HArgs& arguments) {
-  std::vector<uint32_t> ids = mail::GetFormIds(GetForm(), "EID");
+  std::vector<uint32_t> ids = GetSentIds("EID", GetForm());
   DeleteElements(ids, arguments[1].GetLong() ? mail::Deletion::kAsSpam : mail::Deletion::kPlain,
                  Budget::kOneMinute);
   return HValue();

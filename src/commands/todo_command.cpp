@@ -6,16 +6,9 @@
 #include "foundation/exception.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 
 namespace {
-
-HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
-
-std::vector<uint32_t> GetSentIds() {
-  HDWordArray ids;
-  CollectArgIDs("ID", HCGIArgs::GetInstance(), ids);
-  return {ids.begin(), ids.end()};
-}
 
 HDate ReadLimit() {
   if (GetSent("NoLimit").GetLong() != 0) return HDate();
@@ -47,7 +40,7 @@ HValue Modify(const HArgs&) {
 }
 
 HValue Finish(const HArgs&) {
-  ToDoSetFinishList(GetSentIds(), ToDoState::kFinished);
+  ToDoSetFinishList(GetSentIds("ID"), ToDoState::kFinished);
   return HValue();
 }
 
@@ -57,7 +50,7 @@ HValue CancelFinished(const HArgs&) {
 }
 
 HValue Delete(const HArgs&) {
-  ToDoDeleteList(GetSentIds());
+  ToDoDeleteList(GetSentIds("ID"));
   return HValue();
 }
 

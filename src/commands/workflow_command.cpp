@@ -21,6 +21,7 @@
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -49,7 +50,7 @@ std::vector<uint32_t> ListSentIds(const char* field) {
 }
 
 uint32_t RequireId(const char* field, int32_t error = kErrorObjectMissing) {
-  const HValue id = GetArgument(field);
+  const HValue id = GetSent(field);
   if (id.IsEmpty()) throw HServerException(error);
   return id.GetDWord();
 }
@@ -64,7 +65,7 @@ bool IsPressed(HObject& step, const char* button) {
 }
 
 void EditStep(HObject& step, WorkFlowMemberEdit::Mode mode, std::vector<uint32_t> ids) {
-  WorkFlowSetDraftStepMembers(step.GetOID(), {mode, std::move(ids), GetArgument("Omission")});
+  WorkFlowSetDraftStepMembers(step.GetOID(), {mode, std::move(ids), GetSent("Omission")});
 }
 
 // In a correction the members who stay keep their places, with what they did before.
@@ -108,19 +109,18 @@ void Handle() {
     return HCGIArgs::GetInstance().Has(button.first);
   };
   if (std::ranges::count_if(kButtons, is_pressed) != 1) throw HServerException(kErrorBadValue);
-  WorkFlowHandleWork(GetArgument("WID").GetDWord(),
-                     std::ranges::find_if(kButtons, is_pressed)->second, GetArgument("Comment"));
+  WorkFlowHandleWork(GetSent("WID").GetDWord(), std::ranges::find_if(kButtons, is_pressed)->second,
+                     GetSent("Comment"));
 }
 
-void Stop() { WorkFlowCancelWork(GetArgument("WID").GetDWord(), GetArgument("CancelComment")); }
+void Stop() { WorkFlowCancelWork(GetSent("WID").GetDWord(), GetSent("CancelComment")); }
 
 void Finish() { WorkFlowFinishVerify(ListSentIds("WID")); }
 
 WorkFlowMemberChange ReadChange() {
   RequireLoginUser();
   if (!WorkFlowIsRouteChangeAllowed()) throw HWorkFlowException(kErrorRouteFixed);
-  return {
-      .work_id = RequireId("WID"), .step_id = RequireId("TID"), .comment = GetArgument("Comment")};
+  return {.work_id = RequireId("WID"), .step_id = RequireId("TID"), .comment = GetSent("Comment")};
 }
 
 void AddMemberToWork() {
@@ -149,7 +149,7 @@ HValue RemoveFromBox(const HArgs& arguments) {
 
 HValue GetItemValue(const HArgs&) {
   RequireLoginUser();
-  const HValue item = GetArgument("IID"), work = GetArgument("WID");
+  const HValue item = GetSent("IID"), work = GetSent("WID");
   if (item.IsEmpty() || work.IsEmpty()) return HValue();
   return WorkFlowGetItemValue(item.GetDWord(), work.GetDWord());
 }
@@ -201,7 +201,7 @@ HValue IsWaiting(const HArgs& arguments) {
 HValue IsOnRoute(const HArgs& arguments) {
   if (arguments.IsEmpty()) return false;
   return WorkFlowStepsContainUser(
-      GetReadableWork(GetArgument("WID").GetDWord()).GetOID(), arguments[0].GetDWord(),
+      GetReadableWork(GetSent("WID").GetDWord()).GetOID(), arguments[0].GetDWord(),
       arguments[1].GetLong() != 0 ? WorkFlowSteps::kReached : WorkFlowSteps::kAll);
 }
 

@@ -11,6 +11,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
+#include "server/sent_arguments.h"
 #include "server/system.h"
 
 namespace comments {
@@ -28,12 +29,6 @@ HCollection* FindComments(HObject& item) { return AsCollection(item.GetObject(kC
 
 HObject& GetComment(HObject& item, uint32_t comment_id) {
   return RequireClass<HObject>(FindComment(item, comment_id));
-}
-
-std::vector<uint32_t> ListRequestedFiles() {
-  HDWordArray ids;
-  CollectArgIDs("File", HCGIArgs::GetInstance(), ids);
-  return {ids.begin(), ids.end()};
 }
 
 HString MakeMentionKey(const HString& alert_key, HObject& comment) {
@@ -78,7 +73,7 @@ void ConvertCommentFile(const ThreadKind& kind, HObject& comment) {
 }  // namespace
 
 void CheckNotEmpty(const NewComment& comment) {
-  if (comment.contents.IsEmpty() && ListRequestedFiles().empty()) {
+  if (comment.contents.IsEmpty() && GetSentIds("File").empty()) {
     throw HQXException(kErrorEmptyComment);
   }
 }
@@ -96,7 +91,7 @@ HObject& AddComment(const Thread& thread, const NewComment& comment) {
   added.SetProperty(kContents, comment.contents);
   added.SetPropertyString("Group", comment.group);
   added.SetPropertyLong("Reply", comment.reply);
-  AttachDraftFilesTo(added, ListRequestedFiles(), AttachFileArea(thread.kind.file_area));
+  AttachDraftFilesTo(added, GetSentIds("File"), AttachFileArea(thread.kind.file_area));
   PostMentions(thread, added, comment.mentions);
   return added;
 }

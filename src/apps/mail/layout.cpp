@@ -23,12 +23,6 @@ HTarget& AppendObject(HCollection& list) {
   return *AsTarget(object);
 }
 
-std::vector<uint32_t> GetFormIds(HCGIArgs& form, const char* name) {
-  HDWordArray ids;
-  CollectArgIDs(name, form, ids);
-  return {ids.begin(), ids.end()};
-}
-
 HString GetStoredPath(uint32_t id) {
   HString path;
   MakeDataPath(path, kPersonal, RequireLoginId(), id);

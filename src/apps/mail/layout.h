@@ -57,8 +57,6 @@ HValue Now();
 HString GetText(HObject& object, const char* key);
 // Appends a new plain object.
 HTarget& AppendObject(HCollection& list);
-// The values of a repeated argument that are numbers.
-std::vector<uint32_t> GetFormIds(HCGIArgs& form, const char* name);
 
 // Where the bytes of an object of the personal store lie, for the user of this moment.
 HString GetStoredPath(uint32_t id);

@@ -60,12 +60,6 @@ Ids ReadIds(const HVector* list) {
   return ids;
 }
 
-Ids GetSentIds(const char* name) {
-  HDWordArray ids;
-  CollectArgIDs(name, HCGIArgs::GetInstance(), ids);
-  return Ids(ids.begin(), ids.end());
-}
-
 bool HasId(const Ids& ids, uint32_t id) { return std::ranges::find(ids, id) != ids.end(); }
 
 Ids Without(const Ids& ids, const Ids& others) {

@@ -41,8 +41,6 @@ bool IsCardClosedTo(HObject& card, uint32_t user_id = 0);
 
 // The numbers in a list of values; none for null.
 Ids ReadIds(const HVector* list);
-// The arguments of that name in the request that are numbers.
-Ids GetSentIds(const char* name);
 bool HasId(const Ids& ids, uint32_t id);
 // Those of the first that are not among the second, in their order.
 Ids Without(const Ids& ids, const Ids& others);

@@ -137,8 +137,6 @@ const HProperty* WorkFlowFindNamedValue(std::string_view name, const HValue& val
 
 namespace workflow {
 
-HValue GetArgument(std::string_view name) { return HCGIArgs::GetInstance().GetValue(name); }
-
 std::vector<HObject*> ListMembers(HCollection* list) {
   std::vector<HObject*> members;
   for (HListWalk walk(list); HObject* member = walk.Next();) members.push_back(member);

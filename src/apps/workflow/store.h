@@ -61,8 +61,6 @@ inline constexpr char kRoute[] = "Titles";
 inline constexpr char kMembers[] = "Members";
 inline constexpr char kItems[] = "Items";
 
-HValue GetArgument(std::string_view name);
-
 // The members of a list, in its order; none when it is missing.
 std::vector<HObject*> ListMembers(HCollection* list);
 std::vector<HObject*> ListChildren(HObject& parent, const char* name);

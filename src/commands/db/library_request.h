@@ -4,10 +4,10 @@
 #include "dbapp/schema/library.h"
 #include "foundation/values/vector.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 
 namespace dbapp {
 
-inline HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
 // The library "DID" and the record "RID"; 0 for one that is not named.
 inline uint32_t GetSentLibrary() { return GetSent("DID").GetDWord(); }
 inline uint32_t GetSentRecord() { return GetSent("RID").GetDWord(); }

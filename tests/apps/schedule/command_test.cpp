@@ -10,6 +10,7 @@
 #include "apps/schedule/schedule_test.h"
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
+#include "server/sent_arguments.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "server/arguments.h"
 #include "server/children.h"
 #include "server/named_objects.h"
+#include "server/sent_arguments.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
@@ -75,7 +76,7 @@ void ModifyNote(uint32_t note_id, HCGIArgs& form, uint32_t folder_id) {
 void AttachNoteFiles(HTarget& note, HCGIArgs& form) {
   if (!IsNoteElement(note)) return;
   RemoveNoteFiles(note);
-  const std::vector<uint32_t> uploads = GetFormIds(form, kUploadIds);
+  const std::vector<uint32_t> uploads = GetSentIds(kUploadIds, form);
   if (uploads.empty()) return;
   const uint32_t user_id = RequireLoginId();
   const uint32_t folder_id = cabinet::GetOwnFolderId();

@@ -8,6 +8,7 @@
 #include "server/children.h"
 #include "server/html/html_text.h"
 #include "server/named_objects.h"
+#include "server/sent_arguments.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -44,7 +45,7 @@ void CopyBody(HObject& draft, const HProperties& form) {
 void CopyIds(HObject& draft, const char* list, HCGIArgs& form, const char* name) {
   HVector& ids = GetChildValues(draft, list);
   ids.RemoveAll();
-  for (const uint32_t id : GetFormIds(form, name)) ids.Add(id);
+  for (const uint32_t id : GetSentIds(name, form)) ids.Add(id);
 }
 
 HTarget& GetDraftPart(const char* name) {
@@ -78,10 +79,10 @@ void mail::SavePhoneDraft(HCGIArgs& form) {
   CopyEnvelope(draft, form);
   Copy(draft, form, {"Bcc", kData, "EID", "ETS", "FID", "TDID", "MM", "RS"});
   HVector& left_out = GetChildValues(draft, "OutFiles");
-  for (const uint32_t id : GetFormIds(form, "out")) {
+  for (const uint32_t id : GetSentIds("out", form)) {
     if (!left_out.Contains(id)) left_out.Add(id);
   }
-  for (const uint32_t id : GetFormIds(form, kUploadIds)) left_out.Remove(id);
+  for (const uint32_t id : GetSentIds(kUploadIds, form)) left_out.Remove(id);
 }
 
 HVector& mail::ResetPhoneDraftFileIds() {

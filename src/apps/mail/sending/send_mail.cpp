@@ -19,6 +19,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
 #include "server/children.h"
+#include "server/sent_arguments.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -47,9 +48,9 @@ HString ReadSignature(const HProperties& form) {
 
 std::vector<Attachment> ReadSharedFiles(HCGIArgs& form, int32_t send_limit) {
   std::vector<Attachment> files;
-  const std::vector<uint32_t> removed = GetFormIds(form, kRemovedFileIds);
+  const std::vector<uint32_t> removed = GetSentIds(kRemovedFileIds, form);
   int64_t total = 0;
-  for (const uint32_t id : GetFormIds(form, kSharedFileIds)) {
+  for (const uint32_t id : GetSentIds(kSharedFileIds, form)) {
     if (std::ranges::count(removed, id) > 0 || !CabinetMayReadFile(id)) continue;
     HString path;
     MakeDataPath(path, cabinet::kStore, id);
@@ -75,7 +76,7 @@ Letter ReadLetter(HCGIArgs& form, const Sender& sender) {
           .references = text("References"),
           .address_card = sends_card ? HMailLogic::BuildUserVCard(RequireLoginUser()) : "",
           .forwarded_id = form.GetValue("Forward").GetDWord(),
-          .file_ids = GetFormIds(form, kUploadIds),
+          .file_ids = GetSentIds(kUploadIds, form),
           .attachments = ReadSharedFiles(form, sender.send_limit),
           .todo_id = form.GetValue("TDID").GetDWord(),
           .answered_id = form.GetValue("MailIconOID").GetDWord(),

@@ -13,6 +13,7 @@
 #include "apps/schedule/notices/read_marks.h"
 #include "foundation/text/text_checks.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 #include "system/stamps.h"
 
 using namespace schedule;

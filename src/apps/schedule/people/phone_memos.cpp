@@ -10,6 +10,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/children.h"
+#include "server/sent_arguments.h"
 #include "system/login_user.h"
 #include "system/modules.h"
 #include "system/system_logic.h"

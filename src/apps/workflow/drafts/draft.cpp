@@ -15,6 +15,7 @@
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
 #include "server/children.h"
+#include "server/sent_arguments.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -24,7 +25,7 @@ namespace {
 // Set on a work that takes no general attachments.
 constexpr char kOnlyFileItems[] = "FileItem";
 
-bool Says(const char* argument) { return !GetArgument(argument).IsEmpty(); }
+bool Says(const char* argument) { return !GetSent(argument).IsEmpty(); }
 
 // The numbers that name the upload fields of the File items in a list.
 std::vector<uint32_t> ListFileFields(HObject& holder) {
@@ -62,7 +63,7 @@ void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
     if (first.GetLong() == -1) first = member->GetProperty("UID");
     const bool is_there = WorkFlowFindByValue(&GetChildList(step, kMembers), "UID", first);
     if (is_there || !IsPlaceOrUser(first.GetDWord())) continue;
-    HObject& taken = AddMember(step, first.GetDWord(), GetArgument("Omission"));
+    HObject& taken = AddMember(step, first.GetDWord(), GetSent("Omission"));
     if (is_correction) taken.SetPropertyDWord("srcMID", member->GetOID());
     if (GetKind(step) == StepKind::kSerial) return;
   }
@@ -90,7 +91,7 @@ void ComposeStep(HObject& work, HObject& form_step, HObject* earlier) {
     return TakeOverMembers(step, *earlier_step, is_correction);
   }
   for (const uint32_t id : defaults) {
-    if (IsPlaceOrUser(id)) AddMember(step, id, GetArgument("Omission"));
+    if (IsPlaceOrUser(id)) AddMember(step, id, GetSent("Omission"));
   }
 }
 
@@ -113,7 +114,7 @@ void CheckCorrection(HObject& work, uint32_t form_id) {
 void ReadDraftAgain(HObject& work, Checks checks) {
   WorkFlowReadItemValues(work, checks);
   Recalculate(work, WorkFlowGetForm(work.GetProperty("FID").GetDWord()));
-  work.SetProperty("Subject", GetArgument("Subject"));
+  work.SetProperty("Subject", GetSent("Subject"));
   work.SetProperty("TimeStamp", notify::GetNow());
 }
 
@@ -134,12 +135,12 @@ void WorkFlowCreateWork() {
   WorkFlowDiscardDraftWork();
   HObject& user = RequireLoginUser();
   HObject& work = WorkFlowGetDraftWork();
-  const uint32_t form_id = GetArgument("ID").GetDWord();
-  if (!Says("Submit2")) CheckSubject(WorkFlowGetForm(form_id), GetArgument("Subject"));
+  const uint32_t form_id = GetSent("ID").GetDWord();
+  if (!Says("Submit2")) CheckSubject(WorkFlowGetForm(form_id), GetSent("Subject"));
   HObject& form = GetOfferedForm(form_id);
 
-  const uint32_t earlier_id = GetArgument("WID").GetDWord();
-  const uint32_t saved_id = GetArgument("wDID").GetDWord();
+  const uint32_t earlier_id = GetSent("WID").GetDWord();
+  const uint32_t saved_id = GetSent("wDID").GetDWord();
   HObject* earlier = earlier_id ? &GetReadableWork(earlier_id) : nullptr;
   HObject* saved =
       saved_id && !earlier ? &RequireMember(WorkFlowGetDraftWorks(), saved_id) : nullptr;
@@ -149,7 +150,7 @@ void WorkFlowCreateWork() {
     WorkFlowCopyAttachment(work, *saved, id);
   }
 
-  const bool wants_correction = earlier && GetArgument("ReSend").GetLong() != 0;
+  const bool wants_correction = earlier && GetSent("ReSend").GetLong() != 0;
   if (wants_correction) CheckCorrection(*earlier, form_id);
   if (wants_correction && IsSet(*earlier, kSentBack)) {
     CopyProperties(*earlier, {kSentBack}, work);
@@ -162,10 +163,10 @@ void WorkFlowCreateWork() {
   CopyProperties(form, {"Name"}, work);
   work.SetPropertyDWord("UID", user.GetOID());
   work.SetProperty("User", user.GetProperty("Name"));
-  work.SetProperty("Subject", GetArgument("Subject"));
+  work.SetProperty("Subject", GetSent("Subject"));
   work.SetPropertyDWord("FID", form_id);
-  WorkFlowGetDraft().SetProperty("BaseWID", GetArgument("WID"));
-  WorkFlowGetDraft().SetProperty("wDID", GetArgument("wDID"));
+  WorkFlowGetDraft().SetProperty("BaseWID", GetSent("WID"));
+  WorkFlowGetDraft().SetProperty("wDID", GetSent("wDID"));
 }
 
 void WorkFlowModifyDraftWork(Checks checks) {
@@ -233,7 +234,7 @@ void WorkFlowSetRouteMembersFromRequest(bool checks_decision) {
   for (HObject* step : ListMembers(&WorkFlowGetTitles(work))) {
     WorkFlowMemberEdit edit{
         .mode = IsCorrecting(work) ? WorkFlowMemberEdit::kKeepOnly : WorkFlowMemberEdit::kReplace,
-        .passed_over_text = GetArgument("Omission"),
+        .passed_over_text = GetSent("Omission"),
         .checks_decision = checks_decision};
     const HString field = HString::Formatted("In%lu", step->GetOID());
     for (const auto& [name, id] : HCGIArgs::GetInstance()) {
@@ -246,7 +247,7 @@ void WorkFlowSetRouteMembersFromRequest(bool checks_decision) {
 namespace workflow {
 
 bool IsCorrecting(HObject& draft_work) {
-  return IsSet(draft_work, kSentBack) && GetArgument("ReSend").GetLong() != 0;
+  return IsSet(draft_work, kSentBack) && GetSent("ReSend").GetLong() != 0;
 }
 
 HObject& AddMember(HObject& step, uint32_t user_id, const HValue& passed_over_text) {

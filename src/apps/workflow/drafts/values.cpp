@@ -13,6 +13,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/children.h"
+#include "server/sent_arguments.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
 
@@ -21,7 +22,7 @@ using namespace workflow;
 namespace {
 
 HValue GetField(const char* pattern, uint32_t field) {
-  return GetArgument(HString::Formatted(pattern, field).View());
+  return GetSent(HString::Formatted(pattern, field).GetText());
 }
 
 HDate ReadDate(uint32_t field) {
@@ -100,7 +101,7 @@ void ComposeItem(HObject& work, HObject& definition, Checks checks, HObject* ear
   HObject& item = AppendTo(work, kItems);
   const ItemType type = WorkFlowCopyItem(item, definition);
   item.SetPropertyDWord("IID", field);
-  if (type == ItemType::kSelect) item.SetProperty("Default", GetArgument("Default"));
+  if (type == ItemType::kSelect) item.SetProperty("Default", GetSent("Default"));
   ReadValue(work, item, field);
 
   const HValue carried = GetField("File%lu", field);

@@ -13,6 +13,7 @@
 #include "server/arguments.h"
 #include "server/children.h"
 #include "server/named_objects.h"
+#include "server/sent_arguments.h"
 
 using namespace workflow;
 
@@ -49,17 +50,11 @@ const TypeRow& Describe(ItemType type) { return GetTypes()[static_cast<size_t>(t
 
 bool HasChoices(ItemType type) { return type == ItemType::kRadio || type == ItemType::kSelect; }
 
-void TakeArgument(HObject& item, const char* key) { item.SetProperty(key, GetArgument(key)); }
+void TakeArgument(HObject& item, const char* key) { item.SetProperty(key, GetSent(key)); }
 
 void TakeNumber(HObject& item, const char* key) {
-  const HValue number = ToNumberIfOne(GetArgument(key));
+  const HValue number = ToNumberIfOne(GetSent(key));
   item.SetProperty(key, IsNumber(number) ? number : HValue());
-}
-
-std::vector<uint32_t> ListArgumentIds(const char* name) {
-  HDWordArray ids;
-  CollectArgIDs(name, HCGIArgs::GetInstance(), ids);
-  return {ids.begin(), ids.end()};
 }
 
 void SetTerms(HObject& sum, const std::vector<uint32_t>& ids) {
@@ -69,7 +64,7 @@ void SetTerms(HObject& sum, const std::vector<uint32_t>& ids) {
 }
 
 void TakeCalculation(HObject& item) {
-  if (IsSum(item)) return SetTerms(item, ListArgumentIds("Term"));
+  if (IsSum(item)) return SetTerms(item, GetSentIds("Term"));
   TakeArgument(item, "Operator");
   for (const OperandKeys& operand : kOperands) {
     TakeArgument(item, operand.item);
@@ -165,7 +160,7 @@ void WorkFlowSetItemDefinition(HObject& item, const char* type_name) {
 
   for (const char* key : Describe(type).settings) TakeArgument(item, key);
   if (Describe(type).has_plain_default) TakeArgument(item, kDefault);
-  if (HasChoices(type)) SetListFromLinesValue(GetChildValues(item, kItems), GetArgument(kItems));
+  if (HasChoices(type)) SetListFromLinesValue(GetChildValues(item, kItems), GetSent(kItems));
   if (type == ItemType::kDate && !IsSet(item, "Current")) TakeDefaultDate(item);
   if (type == ItemType::kNumber) TakeNumber(item, kDefault);
   if (type == ItemType::kCalculation) TakeCalculation(item);
@@ -187,7 +182,7 @@ void WorkFlowModifyFormItem(uint32_t form_id, uint32_t item_id, const char* type
 
 void WorkFlowMoveFormItems(WorkFlowDirection direction, uint32_t form_id) {
   HObject& form = WorkFlowGetForm(form_id);
-  const std::vector<uint32_t> chosen = ListArgumentIds("IID");
+  const std::vector<uint32_t> chosen = GetSentIds("IID");
   std::vector<HObject*> items = ListChildren(form, kItems);
   if (direction == WorkFlowDirection::kDown) std::ranges::reverse(items);
   for (HObject* item : items) {
@@ -201,7 +196,7 @@ void WorkFlowMoveFormItems(WorkFlowDirection direction, uint32_t form_id) {
 uint32_t WorkFlowDuplicateFormItems(uint32_t form_id, const HString& suffix) {
   HObject& form = WorkFlowGetForm(form_id);
   uint32_t first = 0;
-  for (const uint32_t id : ListArgumentIds("IID")) {
+  for (const uint32_t id : GetSentIds("IID")) {
     HObject& source = RequireMember(GetChildList(form, kItems), id);
     HObject& copy = AppendTo(form, kItems);
     WorkFlowCopyItem(copy, source);

@@ -9,6 +9,7 @@
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
 #include "server/children.h"
+#include "server/sent_arguments.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -209,11 +210,11 @@ std::optional<WorkFlowStepFields> WorkFlowReadStepRequest() {
                                                {"Parallel", StepKind::kParallel},
                                                {"Group", StepKind::kGroup},
                                                {"Confirm", StepKind::kConfirm}};
-  const StepKind* kind = FindNamed(kKinds, GetArgument("Type").GetString().View());
+  const StepKind* kind = FindNamed(kKinds, GetSent("Type").GetString().View());
   if (!kind) return std::nullopt;
   WorkFlowStepFields fields{.kind = *kind};
   if (*kind == StepKind::kSerial) {
-    const HValue user = GetArgument("DefUser");
+    const HValue user = GetSent("DefUser");
     if (user.GetType() == HValue::kLong) fields.user_ids.push_back(user.GetDWord());
   } else {
     // A check box for each user, named by his id.
@@ -224,7 +225,7 @@ std::optional<WorkFlowStepFields> WorkFlowReadStepRequest() {
     }
   }
   const bool has_users = !fields.user_ids.empty() && fields.user_ids != std::vector<uint32_t>{0};
-  fields.forces_defaults = has_users && GetArgument(kForcesDefaults).GetLong() != 0;
+  fields.forces_defaults = has_users && GetSent(kForcesDefaults).GetLong() != 0;
   return fields;
 }
 

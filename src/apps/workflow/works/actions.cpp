@@ -10,6 +10,7 @@
 #include "apps/workflow/works/delivery.h"
 #include "apps/workflow/works/route.h"
 #include "foundation/exception.h"
+#include "server/sent_arguments.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -30,7 +31,7 @@ struct Deed {
 };
 
 bool ConfirmsClosedMatter(HObject& work) {
-  const auto says = [](const char* name) { return GetArgument(name).GetLong() == 1; };
+  const auto says = [](const char* name) { return GetSent(name).GetLong() == 1; };
   return IsSet(work, kSentBack) || (IsSet(work, kResent) && says("ResentConfirm")) ||
          (HasText(work, kStatus, kRejected) && says("RejectConfirm")) ||
          (HasText(work, kStatus, kWithdrawn) && says("CancelConfirm"));

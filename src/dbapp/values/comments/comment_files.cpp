@@ -7,18 +7,13 @@
 #include "foundation/files/image_file.h"
 #include "objectdb/model/target.h"
 #include "server/arguments.h"
+#include "server/sent_arguments.h"
 #include "server/uploads.h"
 #include "system/personal_logic.h"
 
 namespace {
 
 constexpr char kFile[] = "File";
-
-std::vector<uint32_t> ListDraftFiles() {
-  HDWordArray ids;
-  CollectArgIDs(kFile, HCGIArgs::GetInstance(), ids);
-  return {ids.begin(), ids.end()};
-}
 
 void AttachUpload(uint32_t library, HObject& comment, HFileItem& upload) {
   HPersonalLogic::CheckAttachedFileSize(upload.GetSize());
@@ -35,7 +30,7 @@ HString CommentAttachmentPath(uint32_t library, uint32_t entry) {
 }
 
 void AttachCommentFiles(uint32_t library, HObject& comment) {
-  if (const std::vector<uint32_t> drafts = ListDraftFiles(); !drafts.empty()) {
+  if (const std::vector<uint32_t> drafts = GetSentIds(kFile); !drafts.empty()) {
     for (const uint32_t id : drafts) dbapp::GetUnusedDraftFile(id);
     const DraftUse use = dbapp::IsBatchEntry() ? DraftUse::kCopy : DraftUse::kMoveAndForget;
     AttachDraftFilesTo(comment, drafts, dbapp::GetCommentFileArea(library), use);
@@ -49,5 +44,5 @@ void RemoveCommentFiles(uint32_t library, HObject& comment) {
 }
 
 bool dbapp::HasRequestCommentFiles() {
-  return HMultiPart::GetInstance().Find(kFile) || !ListDraftFiles().empty();
+  return HMultiPart::GetInstance().Find(kFile) || !GetSentIds(kFile).empty();
 }

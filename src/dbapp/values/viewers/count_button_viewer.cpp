@@ -8,6 +8,7 @@
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/viewers/markup.h"
 #include "server/html/html_writer.h"
+#include "server/sent_arguments.h"
 
 using namespace dbapp;
 using namespace dbapp::markup;
@@ -19,11 +20,11 @@ constexpr char kPressLabel[] = "CountButtonOn";
 constexpr char kCancelLabel[] = "CountButtonOff";
 
 uint32_t GetViewId() {
-  const HValue view = GetArgument("VID");
+  const HValue view = GetSent("VID");
   return view.GetType() == HValue::kLong ? view.GetDWord() : 0;
 }
 
-bool IsPreview() { return IsSameName(GetArgument("page").GetString(), "DBViewPreview"); }
+bool IsPreview() { return IsSameName(GetSent("page").GetString(), "DBViewPreview"); }
 
 bool MakesCategories(HDBField& field) {
   HTarget* root = GetLibraryRootOf(field);

@@ -7,6 +7,7 @@
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
+#include "server/sent_arguments.h"
 #include "server/system.h"
 
 namespace dbapp::markup {
@@ -59,13 +60,9 @@ uint32_t GetRecordNumber(HObject& record) {
   return record.GetProperty(HDBRecord::kNumber).GetDWord();
 }
 
-HValue GetArgument(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
+bool IsForPrint() { return !GetSent("IsPrint").IsEmpty() || !GetSent("OutputAsXls").IsEmpty(); }
 
-bool IsForPrint() {
-  return !GetArgument("IsPrint").IsEmpty() || !GetArgument("OutputAsXls").IsEmpty();
-}
-
-bool HasLightbox() { return GetArgument("LoadLightbox").GetLong() != 0; }
+bool HasLightbox() { return GetSent("LoadLightbox").GetLong() != 0; }
 
 bool IsSystemSwitchOn(const char* key) {
   HObject* config = GetCurrentSystem().GetObject("Config");

@@ -32,7 +32,6 @@ HString QuoteForScript(HString text);
 HString GetIconAddress(const char* file_name);
 
 uint32_t GetRecordNumber(HObject& record);
-HValue GetArgument(const char* name);
 // Whether the page is printed or becomes a spreadsheet, where links and buttons are of no use.
 bool IsForPrint();
 // Whether the page has loaded the script that shows images in a lightbox.

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "server/arguments.h"
+
+// The request's argument of that name; empty when it was not sent.
+inline HValue GetSent(const char* name) { return HCGIArgs::GetInstance().GetValue(name); }
+
+// The arguments of that name that are numbers, in their order.
+inline std::vector<uint32_t> GetSentIds(const char* name,
+                                        HCGIArgs& arguments = HCGIArgs::GetInstance()) {
+  HDWordArray ids;
+  CollectArgIDs(name, arguments, ids);
+  return {ids.begin(), ids.end()};
+}
