@@ -17,6 +17,7 @@
 #include "objectdb/trees/number_maps.h"
 #include "platform/file_system.h"
 #include "server/arguments.h"
+#include "server/file_steps.h"
 #include "server/mime_types.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
@@ -31,8 +32,6 @@ namespace {
 
 constexpr char kPersonalStore[] = "Personal";
 constexpr int64_t kLargestReadText = 10 * 1024 * 1024;
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 // A file that a queued step takes away is still on the disk, but a second move would fail after the
 // commit.

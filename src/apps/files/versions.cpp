@@ -8,13 +8,12 @@
 #include "apps/files/sizes.h"
 #include "apps/objects/copy_properties.h"
 #include "foundation/files/image_file.h"
+#include "server/file_steps.h"
 #include "server/named_objects.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
 
 namespace {
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 void CheckNoOtherEditor(const cabinet::LiveFile& live) {
   const uint32_t editor = cabinet::ObeysLock(live) ? CabinetGetFileEditor(live.file) : 0;

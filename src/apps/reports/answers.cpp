@@ -3,6 +3,7 @@
 #include "apps/comments/attach_files.h"
 #include "foundation/files/directory.h"
 #include "foundation/files/file_transaction.h"
+#include "server/file_steps.h"
 #include "server/paths.h"
 #include "server/system.h"
 #include "server/uploads.h"
@@ -13,8 +14,6 @@ namespace {
 constexpr char kFiles[] = "Files";
 constexpr char kFileName[] = "FileName";
 constexpr char kDraftArea[] = "Personal";
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 }  // namespace
 

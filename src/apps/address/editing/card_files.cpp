@@ -6,6 +6,7 @@
 #include "apps/address/members.h"
 #include "foundation/files/image_file.h"
 #include "foundation/values/named_table.h"
+#include "server/file_steps.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/system.h"
@@ -34,8 +35,6 @@ struct StoredName {
   uint32_t id;
   uint32_t second_id;
 };
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 // The files of one card, draft or profile.
 class FileSet {

@@ -6,6 +6,7 @@
 #include "apps/projects/rights.h"
 #include "apps/projects/store.h"
 #include "apps/users/membership.h"
+#include "server/file_steps.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/system.h"
@@ -20,8 +21,6 @@ constexpr char kDraft[] = "Draft";
 constexpr char kFile[] = "File";
 constexpr char kSize[] = "Size";
 constexpr char kIsNew[] = "IsNew";
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 HString GetDraftPath(const HObject& file) {
   return HPersonalLogic::GetDraftFilePath(file.GetOID());

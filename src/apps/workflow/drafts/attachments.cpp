@@ -10,6 +10,7 @@
 #include "objectdb/model/persist.h"
 #include "objectdb/stores/database.h"
 #include "server/children.h"
+#include "server/file_steps.h"
 #include "server/paths.h"
 #include "server/system.h"
 #include "server/uploads.h"
@@ -33,8 +34,6 @@ Place GetPlace(HObject& record) {
   }
   return {"Personal", RequireLoginUser().GetOID(), record.GetOID()};
 }
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 HObject& NewRecord(HObject& work) {
   HObject& record = AppendTo(work, kFiles);

@@ -6,6 +6,7 @@
 #include "dbapp/schema/stored.h"
 #include "foundation/files/image_file.h"
 #include "server/arguments.h"
+#include "server/file_steps.h"
 #include "server/system.h"
 #include "server/uploads.h"
 #include "system/personal_logic.h"
@@ -15,8 +16,6 @@ using namespace dbapp;
 namespace {
 
 HString GetListKey(uint32_t field) { return HString::Formatted("FileItems_%lu", field); }
-
-HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
 
 }  // namespace
 
