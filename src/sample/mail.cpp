@@ -11,6 +11,7 @@
 #include "apps/mail/receiving/auto_receive.h"
 #include "apps/mail/receiving/pending_mails.h"
 #include "apps/mail/sending/outgoing_copy.h"
+#include "apps/notify/stamps.h"
 #include "mailnet/mail_date.h"
 #include "platform/environment.h"
 #include "sample/sample.h"
@@ -62,7 +63,7 @@ std::string WriteMail(const Company& company, const SampleMail& mail, const HStr
                        [&text](std::string_view part) { return text += part, true; });
   // A message is dated by the real clock.
   const size_t date = text.find("Date: ");
-  const HString line = HString("Date: ") + FormatRfc822Date(mail::Now().GetLong());
+  const HString line = HString("Date: ") + FormatRfc822Date(notify::GetNow().GetLong());
   return text.replace(date, text.find('\r', date) - date, line.View());
 }
 

@@ -13,8 +13,6 @@
 
 namespace mail {
 
-HValue Now() { return HValue::TimeStamp(GetCurrentSystem().GetRequestTime()); }
-
 HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
 
 HTarget& AppendObject(HCollection& list) {

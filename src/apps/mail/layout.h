@@ -51,9 +51,6 @@ inline constexpr char kOldAccountId[] = "OldMailAccountID";
 // The name of a user's own store, and of the folder of its files.
 inline constexpr char kPersonal[] = "Personal";
 
-// The request's moment as a stored value.
-HValue Now();
-
 HString GetText(HObject& object, const char* key);
 // Appends a new plain object.
 HTarget& AppendObject(HCollection& list);

@@ -78,15 +78,15 @@ HValue HMessage::GetUserCount() {
 namespace messages {
 
 void Touch(HObject& message) {
-  message.SetProperty(key::kTimeStamp, Now());
-  message.SetProperty(key::kVersion, Now());
+  message.SetProperty(key::kTimeStamp, GetNow());
+  message.SetProperty(key::kVersion, GetNow());
 }
 
 void StampEdit(HObject& message, const HString& group) {
   StampModifier(message, group);
   message.SetProperty(key::kModifierGroup, group);  // or that of an earlier writer would stay
   Touch(message);
-  message.SetProperty(key::kEdited, Now());
+  message.SetProperty(key::kEdited, GetNow());
   message.SetProperty(key::kEditorId, GetLoginId());
   message.SetProperty(key::kEditor, RequireLoginUser().GetProperty(key::kName));
   message.SetProperty(key::kEditorGroup, group);

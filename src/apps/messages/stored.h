@@ -22,10 +22,8 @@ HVector& GetItemsChild(HObject& object, const char* name);
 
 namespace messages {
 
+using notify::GetNow;
 using users::FindUser;
-
-// The request's time, as a time stamp.
-inline HValue Now() { return notify::GetNow(); }
 
 // HServerException 10102 when nobody is logged in.
 inline uint32_t GetLoginId() { return RequireLoginUser().GetOID(); }

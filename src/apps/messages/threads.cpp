@@ -130,7 +130,7 @@ bool DeleteFollow(const MessageAddress& address, uint32_t follow_id, MessageActo
   RemoveFollowFiles(*follow, address.kind, actor);
   PostMentionRemoved(address, *follow);
   if (!GetMessageFollows(message).RemoveByOID(follow_id)) return false;
-  message.SetProperty(key::kVersion, Now());
+  message.SetProperty(key::kVersion, GetNow());
   if (was_newest) Publish(message, address, RestoreLatestChange(message));
   return true;
 }
@@ -143,7 +143,7 @@ bool SetSimpleReply(const MessageAddress& address, const SimpleReply& reply) {
   if (!target) return false;
   NumberFollowsOnce(message, FollowThread::kMessage);
   PostReplyAlert(StoreSimpleReply(*target, reply.kind, reply.action), address, message, *target);
-  message.SetProperty(key::kVersion, Now());
+  message.SetProperty(key::kVersion, GetNow());
   return true;
 }
 

@@ -27,7 +27,7 @@ HTarget& NewMessage(HTreeSet& messages, const MessageForm& form, MessageKind kin
   form.CopyTextsTo(message, {key::kSubject, key::kData, key::kHtmlData, key::kUrl});
   message.SetPropertyLong(kMaxFollowNumber, 0);
   StampCreator(message, form.GetText(key::kCreatorGroup));
-  message.SetProperty(key::kModified, Now());
+  message.SetProperty(key::kModified, GetNow());
   Touch(message);
   message.SetProperty(key::kEditable, form.IsSet(key::kEditable));
   if (kind == MessageKind::kBulletin) {

@@ -149,8 +149,6 @@ HTarget& AddToMap(HObject& map, const HValue& key, const char* class_name) {
 
 HDate GetToday() { return GetCurrentSystem().GetRequestDate(); }
 
-HValue GetNow() { return HValue::TimeStamp(GetCurrentSystem().GetRequestTime()); }
-
 void ThrowMissing() { throw HServerException(kErrorObjectMissing); }
 
 }  // namespace schedule

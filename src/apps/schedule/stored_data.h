@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "apps/notify/stamps.h"
 #include "apps/schedule/calendar/event.h"
 #include "apps/schedule/calendar/event_times.h"
 #include "server/named_objects.h"
@@ -80,7 +81,7 @@ HTarget& AddToMap(HObject& map, const HValue& key, const char* class_name = HTar
 
 // Of the request.
 HDate GetToday();
-HValue GetNow();
+using notify::GetNow;
 
 // HServerException 501.
 [[noreturn]] void ThrowMissing();

@@ -6,6 +6,7 @@
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
 #include "apps/mailer/servers.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/values/properties.h"
 #include "mailnet/pop3_client.h"
@@ -106,7 +107,7 @@ void SetAccountValues(HObject& account, const HProperties& form, AccountKind kin
     CheckSystemAccount(account);
   } else {
     account.SetPropertyLong(kServerId, form.GetValue(kServerId).GetLong());
-    account.SetProperty(kVersion, Now());
+    account.SetProperty(kVersion, notify::GetNow());
     CheckPersonalAccount(account);
   }
 }
@@ -147,7 +148,7 @@ void SetAccountOptions(const HProperties& form) {
   HObject& account = GetLoginMailAccount(id);
   if (!IsOn(GetConfig(), kDenyMailLeave)) SetLeave(account, form);
   account.SetProperty(kSuspend, form.GetValue(kSuspend));
-  account.SetProperty(kVersion, Now());
+  account.SetProperty(kVersion, notify::GetNow());
 }
 
 void SetAccountTitle(uint32_t account_id, const HString& title) {

@@ -4,6 +4,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/values/properties.h"
 #include "mailnet/pop3_client.h"
@@ -59,7 +60,7 @@ void SetMailServerValues(HObject& server, const HProperties& form) {
   HObject nobody;
   CheckSmtpServer(ReadSmtpServer(server, nobody));
   CheckPop3Server(ReadPop3Mailbox(server, nobody));
-  server.SetProperty(kVersion, Now());
+  server.SetProperty(kVersion, notify::GetNow());
 }
 
 uint32_t AddMailServer(const HProperties& form) {

@@ -4,6 +4,7 @@
 
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
 #include "mailnet/mail_address.h"
@@ -153,7 +154,7 @@ bool AddHistoryEntry(const HString& address, HTarget& element) {
   HCollection& mails = GetLinks(*entry, kElements, kHistories);
   GetLinks(element, kHistories, kElements);
   if (!mails.Contains(&element)) mails.Add(&element);
-  entry->SetProperty(kMTime, Now());
+  entry->SetProperty(kMTime, notify::GetNow());
   if (mails.GetCount() > kMostMails) DropOldest(mails, address);
   return true;
 }
@@ -166,8 +167,8 @@ HTarget* GetHistoryEntry(const HString& address, bool create) {
   if (!create) return nullptr;
   entry = histories.GetDatabase()->NewObject<HTarget>();
   entry->SetPropertyString(kAddress, address);
-  entry->SetProperty(kCTime, Now());
-  entry->SetProperty(kMTime, Now());
+  entry->SetProperty(kCTime, notify::GetNow());
+  entry->SetProperty(kMTime, notify::GetNow());
   if (!histories.Add(address, entry)) throw HServerException(kErrorCannotMakeObject);
   return entry;
 }

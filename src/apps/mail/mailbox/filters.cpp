@@ -6,6 +6,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mailbox/trash.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/text/string_search.h"
 #include "foundation/values/properties.h"
@@ -184,7 +185,7 @@ void StoreSpamFilter(HTarget& filter, Rule rule) {
   filter.SetProperty(kMatchAny, "1");
   filter.SetProperty("Mail", "1");
   filter.SetProperty("Message", "0");
-  filter.SetProperty(kMTime, Now());
+  filter.SetProperty(kMTime, notify::GetNow());
 }
 
 void StoreSystemSpamFilter(const HProperties& form) {

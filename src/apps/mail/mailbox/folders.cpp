@@ -4,6 +4,7 @@
 
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/subscriptions.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "server/children.h"
 #include "server/input.h"
@@ -59,7 +60,7 @@ const char* mail::GetSpecialLabel(const HObject& folder) {
   return nullptr;
 }
 
-void mail::Touch(HObject& folder) { folder.SetProperty("Version", Now()); }
+void mail::Touch(HObject& folder) { folder.SetProperty("Version", notify::GetNow()); }
 
 void mail::RemoveFolder(HMyFolder& folder) {
   if (HFolder* parent = folder.GetParent()) Touch(*parent);

@@ -5,6 +5,7 @@
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mime/received_mail.h"
 #include "apps/mail/receiving/receive_context.h"
+#include "apps/notify/stamps.h"
 #include "foundation/page_restart.h"
 #include "objectdb/mbox.h"
 #include "objectdb/trees/map_walk.h"
@@ -51,12 +52,12 @@ void ImportMbox(uint32_t account_id, HMyFolder& folder) {
 uint32_t ImportMboxMessage(uint32_t account_id, HMyFolder& folder, std::string_view text) {
   CMIMEEntity message;
   message.Load(WithMailLineEnds(text));
-  const int32_t time_stamp = ReadDate(message).value_or(Now().GetLong());
+  const int32_t time_stamp = ReadDate(message).value_or(notify::GetNow().GetLong());
   HMail& mail = RequireClass<HMail>(&NewElement(kReceivedMail, time_stamp));
   WriteNewBytes(mail.GetOID(), message.GetText());
   StoreHeaderValues(mail, message, time_stamp);
   mail.SetPropertyDWord(kAccountId, account_id);
-  mail.SetProperty(kRTime, Now());
+  mail.SetProperty(kRTime, notify::GetNow());
   mail.SetPropertyDWord(kSize, static_cast<uint32_t>(message.GetText().size()));
   mail.SetPropertyLong(kRead, 1);
   FileNewElement(mail, folder);

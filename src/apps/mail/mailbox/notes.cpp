@@ -7,6 +7,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/sending/drafts.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
 #include "server/children.h"
@@ -52,7 +53,7 @@ uint32_t SaveNote(HCGIArgs& form, uint32_t note_id) {
 uint32_t CreateNote(HCGIArgs& form, uint32_t folder_id) {
   HMyFolder& folder = GetNoteFolder(folder_id);
   CheckElementLimit();
-  HTarget& note = NewElement(kNote, Now().GetLong());
+  HTarget& note = NewElement(kNote, notify::GetNow().GetLong());
   CopyComposeValues(note, form);
   AttachNoteFiles(note, form);
   note.SetPropertyDWord(kSize, ComputeNoteSize(note));
@@ -67,7 +68,7 @@ void ModifyNote(uint32_t note_id, HCGIArgs& form, uint32_t folder_id) {
   CopyComposeValues(note, form);
   MoveElement(note, folder);
   note.RemoveRelation(kByChange.peer_name);
-  note.SetProperty(kMTime, Now());
+  note.SetProperty(kMTime, notify::GetNow());
   AddToListing(folder, kByChange, note);
   AttachNoteFiles(note, form);
   Resize(note, ComputeNoteSize(note));

@@ -10,6 +10,7 @@
 #include "apps/mail/mailbox/filters.h"
 #include "apps/mail/mailbox/notes.h"
 #include "apps/mail/mime/received_mail.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
 #include "foundation/values/properties.h"
@@ -123,7 +124,7 @@ void MoveToTrash(uint32_t element_id) {
 
 void PutIntoTrash(HTarget& element, uint32_t origin_id) {
   HMyFolder& trash = GetTrash();
-  element.SetProperty(kByDeletion.key, Now());
+  element.SetProperty(kByDeletion.key, notify::GetNow());
   element.SetPropertyDWord("FID", origin_id);
   AddToListing(trash, kByDeletion, element);
   PutElement(element, trash);
@@ -218,11 +219,11 @@ bool CleanTrash() {
   CleanHistories();
   HMyFolder* trash = FindSpecialFolder(kTrash);
   HMyFolderRelation* deleted = trash ? FindListing(*trash, kByDeletion) : nullptr;
-  const int32_t now = Now().GetLong();
+  const int32_t now = notify::GetNow().GetLong();
   if (!deleted || now - GetPersonalMail().GetProperty(kCleanTime).GetLong() <= kCleaningPause) {
     return true;
   }
-  GetPersonalMail().SetProperty(kCleanTime, Now());
+  GetPersonalMail().SetProperty(kCleanTime, notify::GetNow());
 
   const int32_t threshold = now - GetDusts() * kDay;
   std::vector<uint32_t> expired;

@@ -3,6 +3,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mime/received_mail.h"
+#include "apps/notify/stamps.h"
 #include "apps/schedule/stored_data.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
@@ -13,7 +14,7 @@ namespace {
 using Rule = CalendarRepeatRule;
 
 void FillMoment(HCGIArgs& form, const char* day, const char* time, const HDateTime& moment) {
-  form.SetValue(day, moment.IsDateValid() ? HValue(moment.date) : mail::Now());
+  form.SetValue(day, moment.IsDateValid() ? HValue(moment.date) : notify::GetNow());
   if (moment.IsTimeValid()) form.SetValue(time, moment.time);
 }
 
@@ -30,7 +31,7 @@ void FillSeries(HCGIArgs& form, const HVCalendarEvent& event) {
   form.SetValue("MDay", event.repeat == Rule::kMonthly ? event.day : today.day);
   form.SetValue("wday", names_weekday ? event.day : today.GetWeekDay());
   if (event.limit.IsValid()) form.SetValue("Limit", 1);
-  form.SetValue("LimitDate", event.limit.IsValid() ? HValue(event.limit) : mail::Now());
+  form.SetValue("LimitDate", event.limit.IsValid() ? HValue(event.limit) : notify::GetNow());
 }
 
 }  // namespace

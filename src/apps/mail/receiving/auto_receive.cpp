@@ -5,6 +5,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/receiving/receive_context.h"
 #include "apps/mail/receiving/receive_run.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database_manager.h"
 #include "platform/environment.h"
@@ -94,7 +95,7 @@ int32_t GetAutoReceiveMinute() {
 }
 
 int32_t GetAutoReceiveSlot(int32_t minute, int32_t interval) {
-  const int32_t now = Now().GetLong();
+  const int32_t now = notify::GetNow().GetLong();
   HDateTime first(GetCurrentSystem().GetRequestDate(), HTime(0, minute));
   if (now < first.GetTime()) first.date.PrevDay();
   return now - static_cast<int32_t>((now - first.GetTime()) % (interval * int64_t{60}));

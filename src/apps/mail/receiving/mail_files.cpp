@@ -7,6 +7,7 @@
 #include "apps/mail/mailbox/filters.h"
 #include "apps/mail/mime/received_mail.h"
 #include "apps/mailer/errors.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "mailnet/pop3_client.h"
 #include "server/named_objects.h"
@@ -126,7 +127,7 @@ ImportResult ImportReceivedMail(const HString& path, std::span<const HString> ex
   if (!file.Open(path, kFileRead)) throw HServerException(kErrorInternal);
   CMIMEEntity header;
   LoadHeaderAndPreview(file, header);
-  const int32_t now = Now().GetLong();
+  const int32_t now = notify::GetNow().GetLong();
   const int32_t time_stamp = ReadDate(header).value_or(now);
 
   if (HMail* twin = FindTwin(header, time_stamp)) {

@@ -4,6 +4,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/filters.h"
 #include "apps/mail/mime/received_mail.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/files/directory.h"
 #include "server/system.h"
@@ -55,7 +56,7 @@ void StoreReceivedMail(HMailReceiveContext& context, HMailReceiveTotals& totals,
   if (kind == ImportResult::kNotification) ++totals.notifications;
   if (!mail) return;
   mail->SetPropertyDWord(kAccountId, GetAccountIdOf(path));
-  mail->SetProperty(kRTime, Now());
+  mail->SetProperty(kRTime, notify::GetNow());
   if (CheckSpam(*mail, context.system_spam_filter)) return;
   FileIncomingMail(*mail);
   totals.filed.push_back(mail->GetOID());

@@ -5,6 +5,7 @@
 #include "apps/mail/mailbox/sizes.h"
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/files/directory.h"
 #include "foundation/logs/error_log.h"
@@ -43,7 +44,7 @@ void LoadKnownUids(HQXAccountItem& account) {
   const bool has_times = times && times->GetCount() == uids->GetCount();
   account.known_uids.reserve(uids->GetCount());
   for (int32_t i = 0; i < uids->GetCount(); ++i) {
-    account.known_uids[uids->GetAt(i).GetString()] = has_times ? times->GetAt(i) : Now();
+    account.known_uids[uids->GetAt(i).GetString()] = has_times ? times->GetAt(i) : notify::GetNow();
   }
   // It would pass for every later message without an id, which would be deleted unfetched.
   account.known_uids.erase(HString());

@@ -2,6 +2,7 @@
 
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database.h"
 #include "server/children.h"
@@ -37,7 +38,7 @@ HMail* FindReceivedMail(uint32_t id) {
 }  // namespace
 
 void mail::DescribeFile(HObject& entry, std::string_view bytes) {
-  entry.SetProperty(kTimeStamp, Now());
+  entry.SetProperty(kTimeStamp, notify::GetNow());
   entry.SetPropertyDWord(kSize, static_cast<uint32_t>(bytes.size()));
   if (const int32_t orientation = GetExifOrientation(bytes)) {
     entry.SetPropertyLong(kOrientation, orientation);

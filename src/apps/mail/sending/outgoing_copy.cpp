@@ -3,6 +3,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mailer/errors.h"
+#include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "server/children.h"
 #include "server/html/html_text.h"
@@ -48,7 +49,7 @@ class Builder {
                           mailer::AddRecipients(message_, &COutgoingMessage::AddCc, letter.cc) +
                           mailer::AddRecipients(message_, &COutgoingMessage::AddBcc, letter.bcc);
     if (count == 0) throw HQXException(mailer::kErrorNoRecipient);
-    copy_.SetProperty(kTimeStamp, Now());
+    copy_.SetProperty(kTimeStamp, notify::GetNow());
     copy_.SetPropertyDWord(kAccountId, account.id);
     copy_.SetProperty(kFrom, account.from);
     copy_.SetProperty(kTo, letter.to);
@@ -133,7 +134,7 @@ class Builder {
   const Sender& sender_;
   HTarget& settings_ = HMailLogic::GetPersonalMail();
   const bool keeps_files_ = IsOn(settings_, mailer::kSaveFiles);
-  HTarget& copy_ = HMailLogic::NewElement(kSentMail, Now().GetLong());
+  HTarget& copy_ = HMailLogic::NewElement(kSentMail, notify::GetNow().GetLong());
   COutgoingMessage message_;
   int64_t size_ = 0;
 };

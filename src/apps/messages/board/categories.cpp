@@ -34,7 +34,7 @@ void ClearMembers(HTarget& category) {
 
 void StampChange(HTarget& category) {
   if (GetCurrentLoginUser()) StampModifier(category);
-  category.SetProperty(key::kModified, Now());
+  category.SetProperty(key::kModified, GetNow());
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form) {
   category.SetProperty(key::kName, name);
   SetBulletinCategoryMembers(category, form);
   if (GetCurrentLoginUser()) StampCreator(category);
-  category.SetProperty(key::kCreated, Now());
+  category.SetProperty(key::kCreated, GetNow());
   StampChange(category);
   return category;
 }

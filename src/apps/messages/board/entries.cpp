@@ -52,7 +52,7 @@ class ImportedLine {
     entry.SetPropertyTimeStamp(key::kCreated, created_.GetTime());
     entry.SetProperty(key::kCreator, Get(kCreator));
     entry.SetProperty(key::kCreatorGroup, Get(kGroup));
-    entry.SetProperty(key::kEdited, Now());
+    entry.SetProperty(key::kEdited, GetNow());
     entry.SetProperty(key::kModifier, kImporter);
     entry.SetProperty(key::kEditor, kImporter);
     if (term_.publish || term_.finish) entry.SetProperty(key::kEnableTerm, true);
@@ -102,7 +102,7 @@ void Import(const MessageForm& form, std::span<const HString> fields) {
   line.WriteTo(entry);
   kBoxEntries.File(GetEntryBox(entry), entry, entry.GetProperty(key::kCreated));
   RefileWaitingEntry(entry);
-  StampBulletinChange(entry, Now().GetLong());
+  StampBulletinChange(entry, GetNow().GetLong());
 }
 
 // The box of an entry that the login user may edit.
@@ -131,11 +131,11 @@ uint32_t PostBulletinMessage(const MessageForm& form, uint32_t group_id, uint32_
                             form.HasFiles() ? GetBoxFileTarget(box) : FileTarget());
   GetMessageFollowNumbers(entry);
   StampBulletinUpdate(entry);
-  kBoxEntries.File(box, entry, Now());
+  kBoxEntries.File(box, entry, GetNow());
   GetRelationList(writer, key::kSent, kOneToMany, "User").AddHead(&entry);
   AddToWaitingList(entry);
   ReleaseDueWaitingEntries();
-  StampBulletinChange(entry, Now().GetLong());
+  StampBulletinChange(entry, GetNow().GetLong());
   return entry.GetOID();
 }
 
@@ -170,7 +170,7 @@ uint32_t EditBulletinMessage(const MessageForm& form, uint32_t entry_id) {
   StampBulletinUpdate(entry);
   RefileWaitingEntry(entry);
   MarkBulletinEntryAccessed(entry_id);
-  StampBulletinChange(entry, Now().GetLong());
+  StampBulletinChange(entry, GetNow().GetLong());
   return entry_id;
 }
 

@@ -83,7 +83,7 @@ HRecord& GetBulletinReadRecord() {
 }
 
 void MarkBulletinEntryAccessed(uint32_t entry_id) {
-  GetBulletinReadRecord().SetValueAt(entry_id, Now());
+  GetBulletinReadRecord().SetValueAt(entry_id, GetNow());
 }
 
 namespace messages {

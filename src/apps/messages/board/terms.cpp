@@ -121,13 +121,13 @@ void StoreBulletinTerm(HObject& entry, const BulletinTerm& term) {
 bool IsWaiting(HObject& entry) {
   if (!IsSet(entry, key::kEnableTerm)) return false;
   const std::optional<int32_t> moment = GetMoment(entry, kPublishing);
-  return moment && Now().GetLong() < *moment;
+  return moment && GetNow().GetLong() < *moment;
 }
 
 bool IsFinished(HObject& entry) {
   if (!IsSet(entry, key::kEnableTerm)) return false;
   const std::optional<int32_t> moment = GetMoment(entry, kFinishing);
-  return moment && *moment < Now().GetLong();
+  return moment && *moment < GetNow().GetLong();
 }
 
 }  // namespace messages

@@ -82,7 +82,7 @@ void ReleaseDueWaitingEntries() {
   HMapWalk waiting(kWaiting.Find(GetBoard()), HWalkOrder::kOldestFirst);
   while (HTarget* entry = AsTarget(waiting.Next())) {
     int32_t time = 0;
-    if (GetPublishDateTime(*entry, time) && time >= Now().GetLong()) return;
+    if (GetPublishDateTime(*entry, time) && time >= GetNow().GetLong()) return;
     kWaiting.Unfile(*entry);
   }
 }

@@ -269,7 +269,7 @@ std::vector<HFolder*> ListSubscribedFolders() {
   return folders;
 }
 
-void TouchFolder(HObject& folder) { folder.SetProperty(key::kVersion, Now()); }
+void TouchFolder(HObject& folder) { folder.SetProperty(key::kVersion, GetNow()); }
 
 HString FormatFolderOptions(HObject& folder, const FolderOptions& options, int32_t& lines) {
   HString text =

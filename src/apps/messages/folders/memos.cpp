@@ -54,13 +54,14 @@ MemoText ReadText(const MessageForm& form) {
 // Files may have changed later within the second of the count.
 bool NeedsRecount(HObject& counted) {
   HTarget& cabinet = GetPersonalCabinet();
-  if (cabinet.GetProperty(kFilesChangedAt).IsEmpty()) cabinet.SetProperty(kFilesChangedAt, Now());
+  if (cabinet.GetProperty(kFilesChangedAt).IsEmpty())
+    cabinet.SetProperty(kFilesChangedAt, GetNow());
   return notify::GetSeconds(counted, kCountedAt) <= notify::GetSeconds(cabinet, kFilesChangedAt);
 }
 
 void StoreCount(HObject& counted, const char* name, int64_t bytes) {
   counted.SetProperty(name, static_cast<int32_t>(std::min<int64_t>(bytes, INT32_MAX)));
-  counted.SetProperty(kCountedAt, Now());
+  counted.SetProperty(kCountedAt, GetNow());
 }
 
 int32_t GetSize(HObject& element) {
@@ -75,7 +76,7 @@ uint32_t AddMemo(const MemoText& text, uint32_t folder_id) {
   CheckSubject(text);
   HFolder& folder = GetPersonalFolder(folder_id);
   if (IsFolder(&folder, FixedFolder::kRoot)) throw HServerException(kErrorInternal);
-  HTarget& memo = CreateFolderElement(ElementType::kMemo, Now(), Now());
+  HTarget& memo = CreateFolderElement(ElementType::kMemo, GetNow(), GetNow());
   Write(memo, text);
   if (IsFolder(&folder, FixedFolder::kTrash)) {
     MoveElementToTrash(memo, folder_id);  // or it could never leave
@@ -90,7 +91,7 @@ void ModifyMemo(uint32_t id, const MemoText& text) {
   HTarget& memo = GetFolderElement(id);
   if (!IsMemoElement(memo)) throw HServerException(kErrorObjectMissing);
   Write(memo, text);
-  SetElementChangeTime(memo, Now());
+  SetElementChangeTime(memo, GetNow());
 }
 
 uint32_t AddMemoFromRequest(const MessageForm& form, uint32_t folder_id) {

@@ -110,9 +110,9 @@ void MoveElementToTrash(HTarget& element, uint32_t from_folder_id) {
   ConfirmMessage(element);
   RecordMessageRemoval(element, MessageRemoval::kTrashed);
   HFolder& trash = GetPersonalFixedFolder(FixedFolder::kTrash);
-  kTrashed.File(trash, element, Now());
+  kTrashed.File(trash, element, GetNow());
   FileFolderElement(element, trash);
-  element.SetProperty(kTrashedAt, Now());
+  element.SetProperty(kTrashedAt, GetNow());
   element.SetProperty("FID", from_folder_id);
 }
 
@@ -141,8 +141,8 @@ void RecordMessageRemoval(HTarget& element, MessageRemoval removal) {
   if (!message) return;
   // The other copy can still be restored.
   if (other && removal == MessageRemoval::kForGood) removal = MessageRemoval::kTrashed;
-  MarkMessageDeleted(*message, Now(), removal);
-  if (removal != MessageRemoval::kRestored) element.SetProperty("DeleteTime", Now());
+  MarkMessageDeleted(*message, GetNow(), removal);
+  if (removal != MessageRemoval::kRestored) element.SetProperty("DeleteTime", GetNow());
 }
 
 bool RemoveFolderElement(uint32_t id, OwnMessage own) {
@@ -182,7 +182,7 @@ bool CleanPersonalTrash(TrashCleaning cleaning) {
   HFolder* trash = FindFixedFolder(FixedFolder::kTrash);
   HTimeStampMap* trashed = trash ? kTrashed.Find(*trash) : nullptr;
   if (!trashed || notify::GetAge(GetPersonalCabinet(), kCleanedAt) <= kPause) return true;
-  GetPersonalCabinet().SetProperty(kCleanedAt, Now());
+  GetPersonalCabinet().SetProperty(kCleanedAt, GetNow());
 
   std::vector<uint32_t> expired;
   HMapWalk walk(trashed, HWalkOrder::kOldestFirst);

@@ -78,7 +78,7 @@ HNoticeHistory* AddMessageHistory(HNoticeHistoryList& list, const notify::Opened
   HTarget* copy = copies.received ? copies.received : copies.sent;
   if (!copy) return nullptr;
   if (!IsMessageElementSubscribed(*copy) &&
-      !HasMessageHistoryAt(address.database, address.id, Now().GetLong())) {
+      !HasMessageHistoryAt(address.database, address.id, GetNow().GetLong())) {
     return nullptr;
   }
   const bool is_new = IsUnreadMessage(*copy) && !WasLastEdited(*copy);
@@ -103,7 +103,7 @@ HNoticeHistory* AddForumHistory(HNoticeHistoryList& list, const notify::OpenedIt
   HTarget* entry = FindMessage(item.id, MessageKind::kBulletin);
   if (!entry) return nullptr;
   if (!IsBulletinSubscriber(item.id, item.second_id, item.third_id, GetLoginId()) &&
-      !HasForumHistoryAt(item.id, Now().GetLong())) {
+      !HasForumHistoryAt(item.id, GetNow().GetLong())) {
     return nullptr;
   }
   const HValue read_time = GetEntryReadTime(item.id);

@@ -145,7 +145,7 @@ void PostMembershipNotice(HObject& message, uint32_t user_id, const MembershipNo
   HTarget& entry = GetNoticesOf(user_id);
   // The times tell the order of the notices and whether one is applied, so each must be a later
   // one.
-  int32_t time = Now().GetLong();
+  int32_t time = GetNow().GetLong();
   for (const char* times : {kAddedNotices.times, kDroppedNotices.times}) {
     time = std::max(time, RecordValue(entry, times, message.GetOID()).GetLong() + 1);
   }

@@ -46,7 +46,7 @@ void ConfirmMessage(HTarget& element) {
   if (message && IsDropped(*message, user_id)) return;
   ConfirmFolderElement(element);
   if (!message) return;
-  message->SetProperty(key::kVersion, Now());
+  message->SetProperty(key::kVersion, GetNow());
   if (HasReadTimes(*message) && !HasUserReadMessage(*message, user_id)) {
     GetStatus().MarkRead(HDataObjectInfo(address), user_id);
   }
@@ -68,7 +68,7 @@ void AskForConfirmation(HTarget& copy, HObject& message) {
 void ConfirmByAnswer(HTarget& message) {
   if (!HasReadTimes(message)) return;
   if (IsReceiver(message, GetLoginId())) {
-    GetStatus().RecordReader(message, GetLoginId(), Now());
+    GetStatus().RecordReader(message, GetLoginId(), GetNow());
     if (HTarget* copy = FindStoredFolderElementOf(message, CopyKind::kReceived)) {
       ConfirmFolderElement(*copy);
     }

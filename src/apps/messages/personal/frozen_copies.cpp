@@ -21,7 +21,7 @@ HTarget& NewFrozenCopy(HTarget& message) {
   HMap& copies = *AsMap(GetOrCreateObject(&message, kFrozenCopies, HInterfaceKind::kMap,
                                           HUniqueTimeStampMap::kClassName));
   // A time names one copy, so a second one within the same second takes the next.
-  HValue time = Now();
+  HValue time = GetNow();
   while (copies.ContainsKey(time)) time = HValue::TimeStamp(time.GetLong() + 1);
   HTarget& copy = *message.GetDatabase()->NewObject<HMessage>();
   if (!copies.Add(time, &copy)) throw HServerException(kErrorCannotMakeObject);

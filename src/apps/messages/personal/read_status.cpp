@@ -69,7 +69,7 @@ HValue HMessageStatusFileManager::GetReadTime(const HDataObjectInfo& message, HR
 void HMessageStatusFileManager::MarkRead(const HDataObjectInfo& message, uint32_t user_id) {
   Parts path;
   if (!IsRead(nullptr, message, user_id) &&
-      BuildMarkerPath(path, message, user_id, Now().GetLong())) {
+      BuildMarkerPath(path, message, user_id, GetNow().GetLong())) {
     QueueCreate(path);
   }
 }

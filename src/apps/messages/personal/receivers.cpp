@@ -113,7 +113,7 @@ bool AddReceiversToMessage(uint32_t element_id, const MessageAddress& address,
   HTarget& copy = GetOwnCopy(element_id, address, kErrorMayNotAddReceivers);
   RequireReceivers(message, kErrorObjectMissing);
   if (AddMessageReceivers(message, user_ids) == 0) return false;
-  message.SetProperty(key::kVersion, Now());
+  message.SetProperty(key::kVersion, GetNow());
   if (address.IsDistributed()) {
     StampModifier(message);
     UpdateFolderElementOnChange(copy, {.receivers = TextOf(message, key::kReceiversText),
@@ -133,7 +133,7 @@ bool DropMessageReceivers(uint32_t element_id, const MessageAddress& address,
     if (IsSender(*message, id) && FindUser(id)) throw HQXException(kErrorSenderCannotBeDropped);
     if (IsReceiver(*message, id) && std::ranges::count(dropped, id) == 0) dropped.push_back(id);
   }
-  message->SetProperty(key::kVersion, Now());
+  message->SetProperty(key::kVersion, GetNow());
   if (dropped.empty()) return false;
 
   FreezeFor(*message, dropped);
