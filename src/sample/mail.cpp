@@ -189,8 +189,8 @@ uint32_t AddAccount(const HString& name, uint32_t server_id) {
 void SetUpPerson(const Company& company, const char* name, uint32_t server_id) {
   const uint32_t account_id = AddAccount(name, server_id);
   HObject& user = RequireLoginUser();
-  const HString signature = HString::Formatted(
-      "--\n青葉システム %s\n%s", mail::GetText(user, "Name"), mail::GetText(user, "Tel"));
+  const HString signature =
+      HString::Formatted("--\n青葉システム %s\n%s", GetText(user, "Name"), GetText(user, "Tel"));
   HMailLogic::SetDefaultSignature(account_id,
                                   HMailLogic::AddSignature(company.Text("社外向け"), signature));
   HMailLogic::SetPersonalSettings({.save_files = true});

@@ -78,7 +78,7 @@ SearchedFields::SearchedFields(ItemKind kind) : of_persons_(kind == ItemKind::kP
 }
 
 HString SearchedFields::GetText(HRecord& card) const {
-  const auto get = [&card](const char* key) { return address::GetText(card, key); };
+  const auto get = [&card](const char* key) { return ::GetText(card, key); };
   HString text = of_persons_ ? get("LastName") + get("FirstName") + "\n" + get("LastYomi") +
                                    get("FirstYomi") + "\n"
                              : get("Name") + "\n" + get("Yomi") + "\n";

@@ -14,8 +14,6 @@
 
 namespace address {
 
-HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
-
 bool HasFlag(HObject& object, const char* key) { return object.GetProperty(key).GetLong() != 0; }
 
 void StampNow(HObject& object, const char* key) {

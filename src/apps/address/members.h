@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/values/value.h"
+#include "objectdb/model/property_text.h"
 
 class HCollection;
 class HMap;
@@ -14,7 +15,6 @@ class HVector;
 // The few steps that every part of the address book takes with stored objects and with forms.
 namespace address {
 
-HString GetText(HObject& object, const char* key);
 // Whether the property is a number other than 0.
 bool HasFlag(HObject& object, const char* key);
 // Sets the property to the request's time.

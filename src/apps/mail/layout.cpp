@@ -13,8 +13,6 @@
 
 namespace mail {
 
-HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
-
 HTarget& AppendObject(HCollection& list) {
   HPersist* object = NewObjectLike(HTarget::kClassName, dynamic_cast<HObject*>(&list));
   if (!list.Add(object)) throw HServerException(kErrorCannotMakeObject);

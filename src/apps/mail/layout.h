@@ -11,6 +11,7 @@
 #include "foundation/values/value.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
+#include "objectdb/model/property_text.h"
 #include "objectdb/model/target.h"
 
 class HCGIArgs;
@@ -51,7 +52,6 @@ inline constexpr char kOldAccountId[] = "OldMailAccountID";
 // The name of a user's own store, and of the folder of its files.
 inline constexpr char kPersonal[] = "Personal";
 
-HString GetText(HObject& object, const char* key);
 // Appends a new plain object.
 HTarget& AppendObject(HCollection& list);
 

@@ -194,8 +194,6 @@ std::vector<uint32_t> ListReaders(HObject& document) {
   return ListIds(document.GetObject(kNotify));
 }
 
-HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
-
 uint32_t GetId(HObject& object, const char* key) { return object.GetProperty(key).GetDWord(); }
 
 bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }

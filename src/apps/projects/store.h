@@ -8,6 +8,7 @@
 #include "apps/projects/keys.h"
 #include "apps/projects/objects/nodes.h"
 #include "foundation/values/properties.h"
+#include "objectdb/model/property_text.h"
 
 // The ways to the stored objects. "Find" makes nothing and answers null for what is missing. "Get"
 // makes what is missing on its way, but an id that names nothing is HServerException 501.
@@ -87,7 +88,6 @@ HObject& GetChild(HObject& parent, const char* name, const char* class_name = HT
 HVector& GetReaders(HObject& document);
 std::vector<uint32_t> ListReaders(HObject& document);
 
-HString GetText(HObject& object, const char* key);
 uint32_t GetId(HObject& object, const char* key);
 bool IsSet(HObject& object, const char* key);
 bool Has(std::span<const uint32_t> ids, uint32_t id);

@@ -11,6 +11,7 @@
 #include "foundation/files/image_file.h"
 #include "foundation/logs/operation_log.h"
 #include "foundation/values/flag.h"
+#include "objectdb/model/property_text.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
 #include "server/named_objects.h"
@@ -26,8 +27,6 @@ namespace UserLogic {
 namespace {
 
 constexpr char kPictureFolder[] = "User";
-
-HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
 
 HResourceNode GetLabels(const char* action) { return FindResourceNode("Logger.System.%s", action); }
 

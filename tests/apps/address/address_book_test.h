@@ -21,7 +21,6 @@
 #include "system/stamps.h"
 
 using namespace AddressLogic;
-using address::GetText;
 using testing::ElementsAre;
 using testing::IsEmpty;
 

@@ -57,7 +57,7 @@ inline std::string FilePart(const std::string& name, const std::string& bytes,
 }
 
 inline std::string Text(HObject& object, const char* key) {
-  return std::string(mail::GetText(object, key).View());
+  return std::string(GetText(object, key).View());
 }
 
 inline HCGIArgs& Form(std::string_view query = {}) {

@@ -7,7 +7,7 @@ namespace {
 
 struct Sender {
   explicit Sender(HObject& element) {
-    ParseMailAddress(mail::GetText(element, mail::kFrom), name, address);
+    ParseMailAddress(GetText(element, mail::kFrom), name, address);
     if (name.IsEmpty()) name = address;
   }
   HString name;

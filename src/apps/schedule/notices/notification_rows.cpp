@@ -8,6 +8,7 @@
 #include "apps/schedule/notices/follow_notices.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/schedule/people/phone_memos.h"
+#include "objectdb/model/property_text.h"
 
 using namespace schedule;
 
@@ -25,8 +26,6 @@ constexpr Named<Operation> kAlertOperations[] = {
 };
 constexpr Named<Operation> kNoticeOperations[] = {
     {"Modify", Operation::kChanged}, {"Delete", Operation::kDeleted}, {"Fix", Operation::kFixed}};
-
-HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
 
 uint32_t GetId(HObject& object, const char* key) { return object.GetProperty(key).GetDWord(); }
 

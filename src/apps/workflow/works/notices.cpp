@@ -10,6 +10,7 @@
 #include "apps/workflow/works/route.h"
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
+#include "objectdb/model/property_text.h"
 #include "server/arguments.h"
 #include "server/server.h"
 #include "system/login_user.h"
@@ -20,8 +21,6 @@ using namespace workflow;
 namespace {
 
 constexpr int32_t kLongestAddress = 100;
-
-HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }
 
 HString FormatSendingTime(HObject& work) {
   const auto [date, time] = work.GetProperty("TimeStamp").GetDateTime();
