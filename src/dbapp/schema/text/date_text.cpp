@@ -4,19 +4,13 @@
 
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/stored.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "server/system.h"
 
 using namespace dbapp;
 
 namespace {
-
-// Takes the text up to the separator, and the separator; all of it when there is none.
-std::string_view TakePart(std::string_view& text, char separator) {
-  const std::string_view part = text.substr(0, text.find(separator));
-  text.remove_prefix(std::min(part.size() + 1, text.size()));
-  return part;
-}
 
 template <class T>
 std::optional<HValue> ToValue(const std::optional<T>& parsed, int32_t error, OnBadText failure) {
@@ -70,8 +64,8 @@ std::optional<int32_t> dbapp::ParseDigits(std::string_view text, int32_t limit) 
 }
 
 std::optional<HDate> DBParseDateText(std::string_view text) {
-  const auto year = ParseDigits(TakePart(text, '/'), INT16_MAX);
-  const auto month = ParseDigits(TakePart(text, '/'), 12);
+  const auto year = ParseDigits(TakeUntil(text, '/'), INT16_MAX);
+  const auto month = ParseDigits(TakeUntil(text, '/'), 12);
   const auto day = ParseDigits(text, 31);
   HDate date;
   if (!year || !month || !day || !date.Set(*year, *month, *day)) return std::nullopt;
@@ -79,9 +73,9 @@ std::optional<HDate> DBParseDateText(std::string_view text) {
 }
 
 std::optional<HTime> DBParseTimeText(std::string_view text, bool* has_seconds) {
-  const auto hour = ParseDigits(TakePart(text, ':'), 23);
+  const auto hour = ParseDigits(TakeUntil(text, ':'), 23);
   if (has_seconds) *has_seconds = text.find(':') != text.npos;
-  const auto minute = ParseDigits(TakePart(text, ':'), 59);
+  const auto minute = ParseDigits(TakeUntil(text, ':'), 59);
   const auto second = text.empty() ? 0 : ParseDigits(text, 59);
   if (!hour || !minute || !second) return std::nullopt;
   return HTime(*hour, *minute, *second);
@@ -94,7 +88,7 @@ std::optional<HDateTime> DBParseDateTimeText(std::string_view text, TimeOfDay ti
     text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
   }
   const bool has_time = text.find(' ') != text.npos;
-  const auto date = DBParseDateText(TakePart(text, ' '));
+  const auto date = DBParseDateText(TakeUntil(text, ' '));
   if (!date) return std::nullopt;
   if (!has_time && time_of_day == TimeOfDay::kOptional) return HDateTime(*date, HTime());
   const auto time = DBParseTimeText(text, has_seconds);
