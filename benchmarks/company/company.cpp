@@ -9,6 +9,7 @@
 #include "items.h"
 #include "server/arguments.h"
 #include "support/processes.h"
+#include "support/program.h"
 #include "system/smart_logic.h"
 
 namespace fs = std::filesystem;
@@ -96,7 +97,11 @@ std::string NameStaff(int32_t number) { return "user" + std::to_string(number); 
 
 Company Company::MakeLarge(const std::string& kept_directory) {
   if (fs::exists(kept_directory)) {
-    return Company(std::make_unique<Installation>(CopyOf{kept_directory}));
+    auto copy = std::make_unique<Installation>(CopyOf{kept_directory});
+    // The pages must be those of the program that is measured.
+    fs::copy(GetProgram("installation/xn5"), copy->GetPath() + "xn5",
+             fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+    return Company(std::move(copy));
   }
   auto site = std::make_unique<Installation>(SampleData());
   RunApart(*site, [&] { FillLarge(*site); });

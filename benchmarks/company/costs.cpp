@@ -100,6 +100,7 @@ bool MeasureCosts(const Options& options) {
   company.GetSite().WritePage("bare", "% System.Access(\"Login\")\n{{ Login.Name }}\n");
   Phone phone = LogIn(company.GetSite());
   const std::string records = "p=db/list&DID=" + std::to_string(company.GetThings().library);
+  // The newest message is among the news, which all have the subject "Entry".
   std::vector<Subject> subjects{MakeEmptyProcess(),
                                 MakePage("nothing but the log-in", phone, "p=bare", "user0", 2),
                                 MakePage("the day page", phone, "p=schedule/day", "Meeting", 3),
