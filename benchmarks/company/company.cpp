@@ -8,6 +8,7 @@
 #include "apps/users/user_logic.h"
 #include "items.h"
 #include "server/arguments.h"
+#include "server/system.h"
 #include "support/processes.h"
 #include "support/program.h"
 #include "system/smart_logic.h"
@@ -60,6 +61,7 @@ void AddYear(const Installation& site, const ItemKind& kind, const Worker& worke
     site.Post(kind.is_by_colleague ? worker.colleague_id : worker.id, [&] {
       for (int32_t i = done; i < std::min(count, done + kItemsPerRequest); ++i) {
         StopClock(start + i * (kSecondsPerYear / count));
+        GetCurrentSystem().SetTimeStamp(0);  // the request takes its "now" from the clock anew
         HCGIArgs::GetInstance().RemoveAll();
         kind.add(worker, i);
       }

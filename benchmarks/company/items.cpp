@@ -255,8 +255,10 @@ void LeaveNews(const Installation& site, const Worker& worker) {
   for (int32_t number = 0; number < kNewsPerKind; ++number) {
     site.Post(worker.id, [&] { ReceiveMail(number); });
     site.Post(worker.colleague_id, [&] {
-      PostEntry(number);
+      AddArguments({{"Subject", Name("Question", number)}, {"Data", kText}});
       CreatePrivateMessage(MessageForm::OfRequest(), std::array{worker.id});
+      HCGIArgs::GetInstance().RemoveAll();
+      PostEntry(number);
       WriteReport(worker, number);
       EnterEvent(worker, number, schedule::Announcement::kEntry);
     });
