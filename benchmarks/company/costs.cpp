@@ -100,13 +100,14 @@ bool MeasureCosts(const Options& options) {
   company.GetSite().WritePage("bare", "% System.Access(\"Login\")\n{{ Login.Name }}\n");
   Phone phone = LogIn(company.GetSite());
   const std::string records = "p=db/list&DID=" + std::to_string(company.GetThings().library);
-  std::vector<Subject> subjects{MakeEmptyProcess(),
-                                MakePage("nothing but the log-in", phone, "p=bare", "user0", 2),
-                                MakePage("the day page", phone, "p=schedule/day", "Meeting", 3),
-                                MakePage("a record list", phone, records, "Record", 3),
-                                MakePage("the inbox", phone, "p=folders/list", "Message", 5),
-                                MakePage("a message", phone, FindFirstMessage(phone), "Question", 5),
-                                MakePage("the start page", phone, "p=i", "Visit", 5)};
+  std::vector<Subject> subjects{
+      MakeEmptyProcess(),
+      MakePage("nothing but the log-in", phone, "p=bare", "user0", 2),
+      MakePage("the day page", phone, "p=schedule/day", "Meeting", 3),
+      MakePage("a record list", phone, records, "Record", 3),
+      MakePage("the inbox", phone, "p=folders/list", "Message", 5),
+      MakePage("a message", phone, FindFirstMessage(phone), "Question", 5),
+      MakePage("the start page", phone, "p=i", "Visit", 5)};
   Measure(subjects);
   bool is_kept = true;
   double megabytes = 0;
