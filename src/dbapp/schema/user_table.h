@@ -4,7 +4,7 @@
 #include "system/system_logic.h"
 
 struct HDBUserTable {
-  // The first user of that "Name", ASCII case aside, or null.
+  // The first user of that "Name", ASCII case and blanks around the given name aside, or null.
   static HTarget* FindUserByName(const HString& name) {
     return dbapp::FindUser(HSystemLogic::FindUserIdByName(name));
   }
