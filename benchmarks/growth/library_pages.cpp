@@ -11,6 +11,7 @@
 #include "growth.h"
 
 using namespace test_library;
+#include "server/system.h"
 
 namespace {
 
@@ -72,11 +73,13 @@ Orders Design(const Installation& site) {
   return orders;
 }
 
-// Those of one request are entered within the same second.
+// One a minute, up to now. Records of the same second would be equal keys in the index of changes.
 void Enter(Installation& site, const Orders& orders, int32_t count) {
+  const int32_t now = CurrentTimeStamp();
   for (int32_t number = 1; number <= count;) {
     site.Post("hanako", [&] {
       for (const int32_t end = std::min(number + kPerRequest, count + 1); number < end; ++number) {
+        GetCurrentSystem().SetTimeStamp(now - (count - number) * 60);
         AddRecord(orders.library, {{orders.code, NameOrder(number)},
                                    {orders.customer, NameCustomer(number)},
                                    {orders.status, GetStatus(number)},
