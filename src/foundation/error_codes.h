@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The numbers of errors that several rooms raise. Error pages tell them to people, and jobs decide
-// by them; a number that only one room raises stands there.
+// The numbers of errors that several modules raise. Error pages tell them to people, and jobs
+// decide by them; a number that only one module raises stands there.
 inline constexpr int32_t kErrorInternal = 101;
 inline constexpr int32_t kErrorBusy = 102;  // another request keeps what this one needs
 inline constexpr int32_t kErrorCannotOpenStore = 401;

@@ -5,7 +5,7 @@
 
 #include "foundation/text/string.h"
 
-// What this floor asks of the request that the process serves. The page server derives its own and
+// What this layer asks of the request that the process serves. The page server derives its own and
 // registers it at start-up; without one, as in tests and tools, the answers are those given here.
 class HRequestContext {
  public:

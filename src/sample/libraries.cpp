@@ -111,6 +111,7 @@ void DesignInquiries(const Company& company, LibraryBuilder& library) {
                     {company.Text("調査中"), company.GetUserName("ken"), handing_on});
   SetTaskStatusFlow(id, company.Text("調査中"), {company.Text("回答待ち"), "", answering});
   SetTaskStatusFlow(id, company.Text("回答待ち"), {company.Text("完了"), "", answering});
+  SetLibraryAccessEntry(id, "All", HDBRights::kFull);
   ToggleRecordComments(id);
   library.AddRule({.name = company.Text("担当になったとき"),
                    .type = NotificationRuleType::kWorker,

@@ -4,7 +4,7 @@
 
 class HServer;
 
-// Tells the lower floors about the request that the server serves, as long as it lives.
+// Tells the lower layers about the request that the server serves, as long as it lives.
 class HServerContext : public HRequestContext {
  public:
   explicit HServerContext(HServer& server) : server_(server) { SetRequestContext(this); }

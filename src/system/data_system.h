@@ -77,7 +77,7 @@ class HQXDataSystem : public HGeneralSystem {
   // The same for the library that the request's argument "DID" names.
   void CheckDatabaseAccessOfRequest(int32_t right, uint32_t record, uint32_t user) const;
 
-  // Deletes a small picture that is kept of a file; true when there is none now. With `retry` a
+  // Deletes a thumbnail that is kept of a file; true when there is none now. With `retry` a
   // busy one is tried ten times, 100 ms apart.
   bool RemoveThumbnail(const HString& name, bool retry = false) const;
 
@@ -140,5 +140,5 @@ class HQXDataSystem : public HGeneralSystem {
 // The other name of HQXDataSystem::GetInstance.
 HQXDataSystem& GetDBDataSystem();
 
-// Lets the store of a library go after the commit, with its files and their small pictures.
+// Lets the store of a library go after the commit, with its files and their thumbnails.
 void DeleteLibraryFiles(uint32_t id);

@@ -4,7 +4,7 @@
 
 #include "system/status_files.h"
 
-// Who is in the house, and who has come and gone today, as other programs of the installation note
+// Who is in the office, and who has come and gone today, as other programs of the installation note
 // it. The name of a marker is a moment, fourteen digits of local time, ".", and a word: "Come",
 // "Out" or "Quit".
 struct PresenceStatus {

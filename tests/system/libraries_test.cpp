@@ -121,7 +121,7 @@ TEST_F(LibrariesTest, GoWithTheirFilesAfterTheCommit) {
   };
   installation_.Write("xn5/file/DB/5/1/2", "a file");
   installation_.Write("xn5/file/DB/6/1", "of another library");
-  installation_.Write("xn5/thumbnail/DB/5/1", "its small picture");
+  installation_.Write("xn5/thumbnail/DB/5/1", "its thumbnail");
   EXPECT_EQ(Post(remove(true)), "error 9");
   EXPECT_TRUE(installation_.Has("xn5/data/db/5.lmbx") && installation_.Has("xn5/file/DB/5/1/2"));
   EXPECT_EQ(Post(remove(false)), "done");

@@ -188,6 +188,13 @@ class SampleNewsTest(unittest.TestCase):
                 pages.add(page_of(item))
         return pages
 
+    def test_what_is_closed_to_the_user_meanwhile_leaves_the_list(self):
+        phone = sites.Phone(self.site).log_in("taro")
+        before = self.list_items(phone, "notify/list")
+        library = next(item.arguments()["DID"] for item in before if page_of(item) == "db/record")
+        self.site.run_job(f"% set DB.Databases[{library}].Inner.Access.All = 0\n", writes="in")
+        self.assertEqual(self.list_items(phone, "notify/list"), [item for item in before if page_of(item) != "db/record"])
+
     def test_all_news_leads_to_its_item_and_then_so_does_the_history(self):
         phone = sites.Phone(self.site).log_in("taro")
         lists = "notify/list", "notify/received", "db/notices", "files/changed", "projects/news"

@@ -110,9 +110,9 @@ class PagesTest(unittest.TestCase):
 
         taro.open("schedule/search&Text=価格決め")
         taro.follow("価格決め")
-        choice = taro.follow("日程を確定する")
-        fixed = taro.submit(choice.forms[0].buttons[1][0]).text
-        self.assertIn(re.findall(r"\d+/\d+/\d+", choice.text)[1], fixed)
+        buttons = taro.follow("日程を確定する").forms[0].buttons
+        fixed = taro.submit(buttons[1][0]).text
+        self.assertIn(re.search(r"\d+/\d+/\d+", buttons[1][1])[0], fixed)
         self.assertNotIn("【仮】", fixed)
 
     def test_an_event_becomes_a_to_do_that_leads_back_to_it(self):
