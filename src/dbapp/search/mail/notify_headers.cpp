@@ -4,6 +4,7 @@
 
 #include "foundation/text/digest.h"
 #include "foundation/text/scanning.h"
+#include "foundation/text/string_search.h"
 #include "mailnet/header_words.h"
 #include "mailnet/mail_date.h"
 #include "mailnet/outgoing_message.h"
@@ -45,8 +46,7 @@ void dbapp::AddToDigestSource(HString& joined_values, std::string_view value) {
 
 std::string_view dbapp::CutToBytes(std::string_view text, size_t bytes) {
   if (text.size() <= bytes) return text;
-  const auto continues_character = [](char byte) { return (byte & 0xC0) == 0x80; };
-  while (bytes > 0 && continues_character(text[bytes])) --bytes;
+  while (bytes > 0 && Utf8IsTrail(text[bytes])) --bytes;
   return text.substr(0, bytes);
 }
 
