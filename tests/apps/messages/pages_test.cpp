@@ -75,6 +75,32 @@ TEST_F(MessagePages, ASecondLookAtTheStartPageChangesNoStore) {
   EXPECT_TRUE(read_stores() == before);
 }
 
+TEST_F(MessagePages, AMessageToTheSamePeopleLeavesTheKeptDraftAlone) {
+  const MessageAddress plan = Send("taro", {hanako, jiro}, "Subject=plan");
+  phone.Post("p=messages/write&r=Plexon&Keep=1&Subject=later&Data=half&UID=" + std::to_string(ken));
+  const auto list_chosen = [&](const std::string& query) {
+    page = phone.Get("p=messages/write" + query).page;
+    std::set<uint32_t> chosen;
+    const std::regex box(R"re(name="UID" value="(\d+)" checked)re");
+    for (std::sregex_iterator at(page.begin(), page.end(), box), end; at != end; ++at) {
+      chosen.insert(static_cast<uint32_t>(std::stoul(at->str(1))));
+    }
+    return chosen;
+  };
+  const std::string query =
+      "&mDBID=" + std::to_string(plan.database) + "&mDID=" + std::to_string(plan.id);
+  EXPECT_THAT(list_chosen(query), ElementsAre(taro, jiro));
+  EXPECT_THAT(page, testing::Not(testing::HasSubstr("half")));
+  phone.Post("p=messages/write&r=Plexon&Send=1&Subject=answer" + query +
+             "&UID=" + std::to_string(taro));
+  Deliver("taro");
+  EXPECT_THAT(
+      site.Get("taro", [] { return ListSubjects(GetPersonalFixedFolder(FixedFolder::kInbox)); }),
+      ElementsAre("answer"));
+  EXPECT_THAT(list_chosen(""), ElementsAre(ken));
+  EXPECT_THAT(page, testing::HasSubstr("half"));
+}
+
 TEST_F(MessagePages, AFolderMovesAnywhereButIntoItself) {
   const auto add = [&](const char* name, uint32_t parent) {
     return site.Post("hanako", [&] { return AddPersonalFolder(name, "", parent); });
