@@ -96,4 +96,10 @@ bool IsEntryNew(HObject& entry) {
   return GetEntryReadTime(entry.GetOID()).GetLong() < TimeOf(entry, key::kModified);
 }
 
+bool IsEntrySubscribed(HObject& entry) {
+  HTarget& box = GetEntryBox(entry);
+  return IsBulletinSubscriber(entry.GetOID(), IdOf(box, key::kGroupId), IdOf(box, key::kCategoryId),
+                              GetLoginId());
+}
+
 }  // namespace messages

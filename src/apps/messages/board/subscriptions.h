@@ -36,5 +36,7 @@ namespace messages {
 HValue GetEntryReadTime(uint32_t entry_id);
 // Whether somebody else has written or changed the entry since then.
 bool IsEntryNew(HObject& entry);
+// Whether the login user is told of news of the entry.
+bool IsEntrySubscribed(HObject& entry);
 
 }  // namespace messages

@@ -130,8 +130,13 @@ HBulletinList& HBulletinList::Open(HObject* map) {
 }
 
 HValue HBulletinList::CallMethod(const char* name, const HArgs& arguments) {
+  static constexpr Named<bool (*)(HObject&)> kTests[] = {
+      {"IsNew", IsEntryNew},
+      {"IsSubscribed", IsEntrySubscribed},
+  };
   HObject* entry = arguments[0].GetObject();
-  return name && IsSameName(name, "IsNew") && entry ? HValue(IsEntryNew(*entry)) : HValue();
+  const auto* test = FindNamed(kTests, name);
+  return test && entry ? HValue((*test)(*entry)) : HValue();
 }
 
 HObject* HBulletinList::GetByOID(uint32_t entry_id) {

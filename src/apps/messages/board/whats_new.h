@@ -51,7 +51,8 @@ BulletinNeighbours PageBulletinWhatsNew(int32_t start, int32_t count,
 BulletinNeighbours FindBulletinNeighbours(uint32_t entry_id);
 
 // One of the lists as the login user may see it, in full pages: see CanReadEntry. It finds by id
-// every entry that he may see, also beyond the page. "IsNew"(entry) tells IsEntryNew.
+// every entry that he may see, also beyond the page. "IsNew"(entry) tells IsEntryNew, and
+// "IsSubscribed"(entry) IsEntrySubscribed.
 class HBulletinList : public HBTreeCollection<HTimeStampItem> {
  public:
   // The page's one list, begun anew over that map; an empty one for anything else.

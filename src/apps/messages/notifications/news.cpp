@@ -25,10 +25,8 @@ std::vector<HObject*> ListLatest(HTimeStampMap* list) {
 }
 
 bool IsNewsOfBoard(HObject& entry) {
-  if (!IsEntryNew(entry) || !IsPublishing(entry) || !CanReadEntry(entry)) return false;
-  HTarget& box = GetEntryBox(entry);
-  return IsBulletinSubscriber(entry.GetOID(), IdOf(box, key::kGroupId), IdOf(box, key::kCategoryId),
-                              GetLoginId());
+  return IsEntryNew(entry) && IsPublishing(entry) && CanReadEntry(entry) &&
+         IsEntrySubscribed(entry);
 }
 
 }  // namespace
