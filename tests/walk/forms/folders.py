@@ -20,8 +20,10 @@ def send_forms(phone):
 
     phone.submit("Refresh")
     phone.follow("下書き")
-    phone.submit("AskDelete", EID=memo)
-    assert "買うもの" not in phone.submit("Delete").text
+    question = phone.submit("AskDelete", EID=memo)
+    assert "買うもの" not in phone.submit("削除する").text
+    phone.page = question  # pressed twice
+    phone.submit("削除する")
     assert "買うもの" in phone.open("folders/list&FID=Trash").text
     phone.follow("空にする")
     assert "買うもの" not in phone.submit("Delete").text
