@@ -37,7 +37,7 @@ std::string ReadPageFile(const HString& page) {
     std::string text;
     if (!platform::ReadWholeFile(ToSystemPath(server.GetUserDirectory() + path), text)) return text;
     const HString& shared = server.GetSharedFileDirectory();
-    if (!shared.IsEmpty() && !platform::ReadWholeFile(ToSystemPath(shared + "/" + path), text)) {
+    if (!shared.IsEmpty() && !platform::ReadWholeFile(ToSystemPath(shared + path), text)) {
       return text;
     }
   }

@@ -74,7 +74,8 @@ class HServer {
   // Fixes the user directory and publishes it to the whole process, ending with "/".
   virtual void InitUserDirectory();
   const HString& GetUserDirectory() const { return user_directory_; }
-  // The folder that shares page files and texts between installations; may be empty.
+  // The folder that shares page files and texts between installations, ending with "/"; may be
+  // empty.
   const HString& GetSharedFileDirectory() const { return shared_file_directory_; }
 
  protected:

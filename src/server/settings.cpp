@@ -55,6 +55,9 @@ void HServer::LoadMainConfig(const HString& path) {
   ApplySettings(path);
   user_directory_setting_ = GetSetting(kServer, "UserDir").GetString();
   shared_file_directory_ = GetSetting(kServer, "SharedFileDir").GetString();
+  if (!shared_file_directory_.IsEmpty() && shared_file_directory_.GetLastChar() != '/') {
+    shared_file_directory_ += '/';
+  }
 }
 
 void HServer::LoadDebugConfig(const HString& path) { ApplySettings(path); }

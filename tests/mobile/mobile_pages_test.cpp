@@ -181,6 +181,14 @@ TEST(PhoneServer, ChoosesThePage) {
   }
 }
 
+TEST(PhoneServer, FindsTheTextsThatInstallationsShare) {
+  const Installation site;
+  site.Write("qx.ini", "[Server]\nSharedFileDir=" + site.GetPath() + "shared\n");
+  site.Write("shared/xn5/res/errors/own.ini", "[Errors]\n4711=shared words\n");
+  site.WritePage("refuse", "% System.Refuse(4711)\n");
+  EXPECT_TRUE(Phone(site).Send("GET", "p=refuse").Shows("shared words"));
+}
+
 TEST(ErrorPage, ShowsTheWordsOfAMailServerButNotThoseOfALink) {
   const Installation site;
   Phone phone(site);

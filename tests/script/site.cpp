@@ -22,7 +22,7 @@ class TestServer : public HGeneralServer {
   explicit TestServer(const std::string& directory) {
     program_name_ = "mobigate.exe";
     user_directory_setting_ = directory;
-    shared_file_directory_ = directory + "shared";
+    shared_file_directory_ = directory + "shared/";
     InitUserDirectory();
   }
   HString GetDefaultPage() const override { return "test"; }
