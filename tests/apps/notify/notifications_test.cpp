@@ -269,6 +269,10 @@ TEST_F(SimpleReplies, OfTheLastDayAllStayAndOlderOnesUpToNinetyNine) {
   EXPECT_EQ(react_and_count(101, 120), 120);
   site.PassTime(1);
   EXPECT_EQ(react_and_count(121, 121), 99);
+  const auto count_new = [] {
+    return GetPrivateAlertRoot().GetObject("SimpleReply")->GetProperty("NumOfNew").GetLong();
+  };
+  EXPECT_EQ(site.Get("taro", count_new), 99);
 }
 
 }  // namespace

@@ -54,6 +54,11 @@ void AddToNewCount(int32_t difference) {
   if (count >= 0) GetRoot().SetProperty(kNewCount, count);
 }
 
+void RemoveNotification(HObject& notification) {
+  if (IsUnseen(notification)) AddToNewCount(-1);
+  GetList().Remove(&notification);
+}
+
 HInternalAlertData MakeAlert(const HString& item_key, uint32_t item_id) {
   HInternalAlertData alert;
   alert.app_name = kRoot;
@@ -139,8 +144,7 @@ bool OnSimpleReplyAdded(const HInternalAlertData& alert, HProperties&) {
 
 bool OnSimpleReplyRemoved(const HInternalAlertData& alert, HProperties&) {
   if (HObject* notification = FindInMap(&GetKeyMap(), alert.GetKey())) {
-    if (IsUnseen(*notification)) AddToNewCount(-1);
-    GetList().Remove(notification);
+    RemoveNotification(*notification);
   }
   return true;
 }
@@ -151,6 +155,6 @@ void TrimSimpleReplyNotifications() {
   while (list && list->GetCount() > kKept) {
     HObject* oldest = list->GetTail();
     if (!oldest || GetAge(*oldest, "MTime") < kSecondsPerDay) return;
-    list->RemoveTail();
+    RemoveNotification(*oldest);
   }
 }
