@@ -36,6 +36,12 @@ std::optional<uint32_t> ParseDottedAddress(std::string_view text) {
   return address;
 }
 
+// The system takes each of these for the machine that it runs on.
+std::string_view NameThisMachine(std::string_view address) {
+  constexpr std::string_view kOtherNames[] = {"0.0.0.0", "::", "::1"};
+  return std::ranges::count(kOtherNames, address) > 0 ? "127.0.0.1" : address;
+}
+
 struct Subnet {
   uint32_t address;
   uint32_t mask;
@@ -50,7 +56,7 @@ struct Subnet {
     return Subnet{*address, *bits == 0 ? 0 : ~0u << (32 - *bits), *port};
   }
 
-  bool Holds(const HString& host_address, uint16_t host_port) const {
+  bool Holds(std::string_view host_address, uint16_t host_port) const {
     if (port != 0 && port != host_port) return false;
     const auto dotted = ParseDottedAddress(host_address);
     return mask == 0 || (dotted && ((*dotted ^ address) & mask) == 0);
@@ -77,7 +83,9 @@ bool IsAllowedIn(const HString& directory, const HString& host, uint16_t port) {
   const std::vector<HString> addresses = GetHostAddresses(host);
   for (const HString& entry : *entries) {
     const auto subnet = Subnet::Parse(entry);
-    const auto is_listed = [&](const HString& address) { return subnet->Holds(address, port); };
+    const auto is_listed = [&](const HString& address) {
+      return subnet->Holds(NameThisMachine(address), port);
+    };
     if (subnet && std::ranges::any_of(addresses, is_listed)) return false;
   }
   return !addresses.empty();
