@@ -153,7 +153,7 @@ void HMobileServer::ApplyAlias(const HString& name) {
 
 void HMobileServer::SetArgumentText(HProperty& argument, const HString& text) {
   HGeneralServer::SetArgumentText(argument, text);
-  if (argument.name.FindChar('%') >= 0) UrlDecodeInPlace(argument.name);
+  if (argument.name.FindChar('%') >= 0) UrlDecodeText(argument.name);
 }
 
 void HMobileServer::ShowError(int32_t) { OutputErrorPage("er"); }
