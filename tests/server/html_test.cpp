@@ -23,6 +23,8 @@ TEST(HtmlText, TurnsIntoPlainTextAndBack) {
       {"&lt;b&gt;&nbsp;&quot;&amp;lt;&quot;", "<b> \"&lt;\""},
       {"caf&eacute; &#28450;&#x5b57; AT&T", "café 漢字 AT&T"},
       {"1 < 2 <3", "1 < 2 <3"},
+      {"<div>one</div><div>t<b>w</b>o</div>\n<p>three</p>", "one\ntwo\nthree"},
+      {"<table><tr><td>a</td><td>5</td><td>0</td></tr><tr><td>b</td></tr></table>", "a 5 0\nb"},
   };
   for (const auto& test : cases) EXPECT_EQ(HtmlToPlainText(test.html), test.text) << test.html;
   const char* const text = "a  <b>\r\n\n&amp; \"c\"";
