@@ -5,6 +5,8 @@
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/folders/library_iterator.h"
 #include "dbapp/schema/names.h"
+#include "dbapp/schema/notices/notification_condition.h"
+#include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record_removal.h"
@@ -106,6 +108,16 @@ TEST_F(Catalogue, ALibraryWhoseFolderIsGoneIsRestoredIntoTheGivenOne) {
     EXPECT_EQ(libraries.Next()->GetOID(), library_);
     EXPECT_FALSE(libraries.HasNext());
     EXPECT_TRUE(GetDBDataSystem().HasDatabaseAccess(kMayRead, library_, 1, 0));
+  });
+}
+
+TEST_F(Catalogue, ALibraryThatIsRestoredTwiceKeepsTheRemindersThatItHasGotMeanwhile) {
+  site_.Post("taro", [&] {
+    MarkLibraryDeleted(library_);
+    RestoreLibrary(0, library_);
+    GetOrCreateLibraryReminderConditionsById(library_).AddNew();
+    RestoreLibrary(0, library_);
+    EXPECT_TRUE(GetLibraryReminderConditionsById(library_));
   });
 }
 

@@ -34,6 +34,7 @@ void MarkLibraryDeleted(uint32_t library) {
 
 void RestoreLibrary(uint32_t folder, uint32_t library) {
   HDBDatabase& entry = GetLibrary(library);
+  if (!IsLibraryDeleted(entry)) return;  // as when a form is sent twice
   if (!entry.GetRelation(HDBDatabase::kParent)) PutIntoFolder(entry, GetFolderOrRoot(folder));
   CheckNameInFolder(Require(GetLibraryFolder(library)), entry.GetProperty("Name").GetString(),
                     kErrorNameTakenInFolder, library);
