@@ -109,6 +109,18 @@ TEST_F(ReLookups, KeepToTheirScope) {
   EXPECT_EQ(ErrorOf([&] { Edit([&] { ReLookup(library_, 9999); }); }), 501);
 }
 
+TEST_F(ReLookups, FindTheirRecordsByAFieldThatTheVisitorMayOnlyRead) {
+  const uint32_t query = Edit([&] {
+    AddArticle("tea", 5);
+    AddOrder("tea");
+    BuildSortIndex(library_, code_);
+    SetAccessEntry(Field(code_), "All", HDBRights::kRead);
+    return StoreQuery(code_, "tea");
+  });
+  Run({.kind = Kind::kQuery, .query = query}, "taro");
+  EXPECT_THAT(Prices(), ElementsAre(5.0));
+}
+
 TEST_F(ReLookups, ChangeNothingThatTheVisitorMayNotReadThereOrWriteHere) {
   Edit([&] {
     AddArticle("tea", 5);

@@ -82,7 +82,8 @@ bool NamesOneValue(HTarget& root, HDBField& field, const HString& text) {
 
 }  // namespace
 
-bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch numbering) {
+bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch numbering,
+                            int32_t rights) {
   const std::vector<HObject*> conditions = ListConditions(query, 1);
   if (conditions.size() != 1 || HasFlag(query, HDBQuery::GetFuzzyKey(1)) ||
       !ListConditions(query, 2).empty() || !ListConditions(query, 3).empty()) {
@@ -97,6 +98,7 @@ bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch nu
   HTarget& root = GetLibraryRoot(library, LibraryMode::kAsOpen);
   HDBField* field = FindLibraryField(root, condition.GetProperty(HDBQuery::kField).GetDWord());
   if (!field || IsLimitedToQueries(root)) return false;
+  if (rights == HDBRights::kWrite && !IsPartWritable(*field)) return false;
   if (field->GetTypeCode() == kNumbering) return numbering == NumberingSearch::kUseIndex;
   return DBGetSortIndex(*field) &&
          NamesOneValue(root, *field, condition.GetProperty(HDBQuery::kText).GetString());

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+#include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/fields/field_type.h"
 #include "dbapp/schema/records/search_result.h"
 
@@ -16,7 +17,8 @@ enum class NumberingSearch { kWalk, kUseIndex };
 
 // Whether a stored query or a draft is one exact "EQ" on a field with an index, and an index would
 // find all that a walk finds. Never for a visitor who is limited to queries.
-bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch numbering);
+bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch numbering,
+                            int32_t rights = HDBRights::kRead);
 
 // The field's index, or the visitor's copy of it when he has the right to his own records only.
 // Null when there is none, or none that he may use.

@@ -118,7 +118,7 @@ HObject* BuildRecordRowSet(uint32_t library, const RecordListRequest& request) {
   const RecordOrder order = ChooseOrder(root, request);
 
   if (request.query && !FindSortDefinition(root, order.GetId()) &&
-      IsIndexSearchableQuery(library, *request.query, request.numbering)) {
+      IsIndexSearchableQuery(library, *request.query, request.numbering, request.rights)) {
     HObject& found = IndexSearchByConditions(root, *request.query, order, request.rights);
     SetDefaultListRows(found);
     SetHeadRecord(found, root, order, request);

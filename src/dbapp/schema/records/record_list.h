@@ -3,7 +3,6 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/indexes/index_search.h"
 #include "dbapp/schema/records/record_order.h"
 
