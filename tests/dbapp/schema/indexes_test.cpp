@@ -296,6 +296,26 @@ TEST_F(Indexes, AnIndexSearchIsPagedAndLeavesWhatItCannotAnswerToTheWalk) {
   });
 }
 
+TEST_F(Indexes, ADefaultOrderThatNamesNoIndexIsThatOfTheRecordNumber) {
+  const auto add = [&](const char* code) {
+    site_.PassTime(60);
+    site_.Post("taro", [&] { AddRecord(library_, {{code_, code}}); });
+  };
+  for (const char* code : {"a", "b", "c"}) add(code);
+  site_.PassTime(60);
+  site_.Post("taro", [&] { EditRecord(library_, 1, {{code_, "d"}}); });
+  site_.Get("taro", [&] {
+    for (const char* word : {"", "r", "x", "c", "CTime"}) {
+      EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {.order = {word}})), ElementsAre(3, 2, 1))
+          << word;
+    }
+    for (const char* word : {"m", "MTime"}) {
+      EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {.order = {word}})), ElementsAre(1, 3, 2))
+          << word;
+    }
+  });
+}
+
 TEST_F(Indexes, AQueryFindsTheSameRecordsWithAnIndexAsWithout) {
   const struct {
     const char* settings;

@@ -3,9 +3,13 @@
 #include "dbapp/schema/records/record.h"
 #include "foundation/values/named_table.h"
 
-bool RecordOrder::IsByCreationTime() const { return IsSameName(key.View(), "c"); }
+bool RecordOrder::IsByCreationTime() const {
+  return IsSameName(key.View(), "c") || IsSameName(key.View(), HDBRecord::kCreationTime);
+}
 
-bool RecordOrder::IsByChangeTime() const { return IsSameName(key.View(), "m"); }
+bool RecordOrder::IsByChangeTime() const {
+  return IsSameName(key.View(), "m") || IsSameName(key.View(), HDBRecord::kChangeTime);
+}
 
 HValue RecordOrder::GetSortValue(HDBRecord& record) const {
   if (IsByNumber()) return record.GetNumber();

@@ -8,13 +8,14 @@ class HDBRecord;
 
 // The order of a list of records.
 struct RecordOrder {
-  // Empty for the record number, "c" and "m" for the times of creation and of the last change, or
-  // the id of a field or of a sort definition, as a number or as text.
+  // The id of a field or of a sort definition, as a number or as text; "c" or "CTime" for the time
+  // of creation, "m" or "MTime" for that of the last change. Nothing, and every other word, stands
+  // for the record number.
   HValue key = {};
   // Without it numbers, dates and times run from the greatest down, and texts from A to Z.
   bool ascending = false;
 
-  bool IsByNumber() const { return key.IsEmpty(); }
+  bool IsByNumber() const { return GetId() == 0 && !IsByCreationTime() && !IsByChangeTime(); }
   bool IsByCreationTime() const;
   bool IsByChangeTime() const;
   // 0 for the three orders above.
