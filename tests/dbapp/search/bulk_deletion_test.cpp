@@ -102,12 +102,14 @@ TEST_F(BulkDeletion, FollowsTheTaskFilterOfTheRequest) {
   EXPECT_EQ(Left(), "g");
 }
 
-TEST_F(BulkDeletion, GoesThroughSeveralStepsAndIsToldOnce) {
+TEST_F(BulkDeletion, GoesThroughSeveralStepsAndIsToldOnceAlsoWhenItIsRepeated) {
   Edit([&] {
     for (int32_t i = 0; i < 3000; ++i) AddRecord(library_, {{colour_, i % 6 ? "green" : "red"}});
   });
-  Edit([&] { DeleteRecords(library_, "", kDraftKey, {}); });
-  EXPECT_EQ(Left(), std::string(500, 'r'));
+  for (int time = 1; time <= 2; ++time) {
+    Edit([&] { DeleteRecords(library_, "", kDraftKey, {}); });
+    EXPECT_EQ(Left(), std::string(500, 'r'));
+  }
   EXPECT_TRUE(Edit([&] { return AreFieldIndexesComplete(Root()); }));
   EXPECT_EQ(CountLogLines(library_), 1);
   EXPECT_EQ(CountAlerts(), 1u);

@@ -2,6 +2,7 @@
 
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record_removal.h"
+#include "dbapp/schema/records/records.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "dbapp/search/logs/log_writers.h"
 #include "dbapp/search/notices/events.h"
@@ -10,6 +11,10 @@
 using namespace dbapp;
 
 namespace {
+
+int32_t CountRecords(uint32_t library) {
+  return GetOrCreateRecords(GetLibraryRoot(library)).GetEntryCount();
+}
 
 void DeleteOneByOne(uint32_t library, const RecordSelection& selection) {
   for (uint32_t position = 0; DeleteRecordsStep(library, selection, position);) {
@@ -39,8 +44,8 @@ void DeleteBySelector(uint32_t library, const HValue& selector) {
 
 void DeleteRecords(uint32_t library, const HString& search_text, const HString& draft_key,
                    const HValue& query) {
-  // Before a search opens it for reading.
-  GetLibraryRoot(library);
+  // This also opens the library for writing, before a search opens it for reading.
+  const int32_t count = CountRecords(library);
 
   const uint32_t query_id = query.GetType() == HValue::kLong ? query.GetDWord() : 0;
   if (search_text.IsEmpty() && !draft_key.IsEmpty()) {
@@ -51,6 +56,7 @@ void DeleteRecords(uint32_t library, const HString& search_text, const HString& 
     DeleteBySelector(library, query);
   }
 
+  if (CountRecords(library) == count) return;
   NotifyRecordsDeleted(library);
   HDBDeleteAllLogWriter log(library);
   log.query = query_id;

@@ -4,8 +4,9 @@
 
 #include "foundation/values/value.h"
 
-// Deletes the selected records that the visitor may delete, tells those whom the library's rules
-// name, and writes one line of its log. It saves the library on the way (record_walk.h).
+// Deletes the selected records that the visitor may delete. If there were any, it tells those whom
+// the library's rules name and writes one line of its log. It saves the library on the way
+// (record_walk.h).
 //
 // The first of these that is given selects:
 // - the words of `search_text`;
