@@ -18,6 +18,7 @@
 #include "apps/workflow/works/search.h"
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
+#include "foundation/text/string_search.h"
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
@@ -55,13 +56,20 @@ uint32_t RequireId(const char* field, int32_t error = kErrorObjectMissing) {
   return id.GetDWord();
 }
 
-// An image button sends its name with ".x" behind it.
-bool IsPressed(HObject& step, const char* button) {
-  const HString start = HString::Formatted("%lu.%s", step.GetOID(), button);
+enum class StepButton { kNone, kAdd, kRemove };
+
+// The first argument that names a button of the step decides, also when it is empty. An image
+// button sends its name with ".x" behind it.
+StepButton FindPressedButton(HObject& step) {
+  const HString add = HString::Formatted("%lu.Add", step.GetOID());
+  const HString remove = HString::Formatted("%lu.Remove", step.GetOID());
   for (const auto& [name, value] : HCGIArgs::GetInstance()) {
-    if (IsSameName(name.View().substr(0, start.GetLength()), start.View())) return !value.IsEmpty();
+    const bool adds = StrStartsWithNoCase(name, add);
+    if (!adds && !StrStartsWithNoCase(name, remove)) continue;
+    if (value.IsEmpty()) break;
+    return adds ? StepButton::kAdd : StepButton::kRemove;
   }
-  return false;
+  return StepButton::kNone;
 }
 
 void EditStep(HObject& step, WorkFlowMemberEdit::Mode mode, std::vector<uint32_t> ids) {
@@ -90,8 +98,9 @@ void EditRoute() {
   HObject& work = WorkFlowGetDraftWork();
   const bool is_correcting = IsCorrecting(work);
   for (HObject* step : ListMembers(&WorkFlowGetTitles(work))) {
-    if (IsPressed(*step, "Add")) return AddToStep(*step, is_correcting);
-    if (!IsPressed(*step, "Remove")) continue;
+    const StepButton button = FindPressedButton(*step);
+    if (button == StepButton::kAdd) return AddToStep(*step, is_correcting);
+    if (button == StepButton::kNone) continue;
     return EditStep(*step,
                     is_correcting ? WorkFlowMemberEdit::kKeepOnly : WorkFlowMemberEdit::kRemove,
                     ListSentIds("In"));

@@ -85,7 +85,7 @@ TEST_F(Drafts, GetTheMembersThatTheRouteFormNames) {
       {false, 0, ".Add=1" + user("OUT", "bob"), "cay "},
       {false, 0, ".Add=1" + user("UID", "eve") + "&UID=0&Omission=none", "none "},
       {false, 0, ".Remove=1" + user("In", "cay"), "bob "},
-      {false, 0, ".Add=" + user("UID", "eve"), "bob cay "},
+      {false, 0, ".Add=&.Remove=1" + user("UID", "eve") + user("In", "cay"), "bob cay "},
       {false, 1, ".Add=1" + user("UID", "eve") + user("UID", "bob"), "eve "},
       {true, 0, ".Remove=1" + user("In", "cay"), "cay "},
       {true, 0, ".Add=1" + user("UID", "eve") + user("OUT", "bob"), "eve cay "},
@@ -95,7 +95,9 @@ TEST_F(Drafts, GetTheMembersThatTheRouteFormNames) {
     if (test.corrects) Correct(form, sent_back);
     Compose("ann", "ReSend=1", [&] {
       HObject& step = GetStep(WorkFlowGetDraftWork(), test.step);
-      AddArguments(Text(step.GetOID()) + test.form);
+      HString arguments = "&" + test.form;
+      arguments.Replace("&.", ("&" + Text(step.GetOID()) + ".").c_str());
+      AddArguments(arguments);
       CallCommand("WorkFlow", "WorkRoute");
       std::string members;
       for (HObject* member : ListChildren(step, kMembers)) {
