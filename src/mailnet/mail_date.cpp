@@ -108,7 +108,7 @@ bool ParseRfc822Date(int32_t& time_stamp, std::string_view text) {
 
   const int64_t seconds = text.empty() ? platform::FromLocalTime(fields)
                                        : int64_t{timegm(&fields)} - GetZoneMinutes(text) * 60;
-  if (seconds < INT32_MIN || seconds > INT32_MAX) return false;
+  if (seconds < 0 || seconds > INT32_MAX) return false;
   time_stamp = static_cast<int32_t>(seconds);
   return true;
 }

@@ -27,6 +27,7 @@ TEST(MailDate, IsReadInTheFormsThatMailBrings) {
       {"6 Nov 2019 10:60:30 GMT", 0},
       {"6 Foo 2019 10:20:30 GMT", 0},
       {"31 Dec 2038 10:20:30 GMT", 0},
+      {"1 Jan 1970 08:59:59 +0900", 0},
       {"yesterday", 0},
       {"", 0},
   };

@@ -248,6 +248,7 @@ std::vector<std::string> ListHostileMails() {
       "Subject: =?x?B?====?= =?UTF-8?Q?=0D=0ABcc:_x?= =?UTF-8?B?\r\nDate: 31 Feb 9999 "
       "99:99\r\n\r\nx",
       "Date: Thu, 01 Jan 1970 00:00:00 +0000\r\nSubject: first second\r\n\r\nx",
+      "Date: Thu, 01 Jan 1970 00:00:00 +0900\r\nSubject: a device without a clock\r\n\r\nx",
       "Subject: " + script + "\r\nFrom: " + script + "\r\nTo: " + script + "\r\n" +
           TextPart("html", script),
       "Subject: " + std::string(600'000, 's') + "\r\nFrom: " + std::string(600'000, 'f') +
