@@ -29,6 +29,8 @@ class MailAddressEntry {
 
   const HString& GetText() const { return text_; }
   HString GetAddress() const { return text_.Mid(start_, length_); }
+  // What stands behind the address proper.
+  HString GetRest() const { return text_.MidFrom(start_ + length_); }
   // The text as a header line carries it; the address itself is never encoded.
   std::string Encode(const CharsetEncoder& charset) const;
 

@@ -33,6 +33,11 @@ int32_t GetSendErrorCode(MailError error) {
   return error == kSmtpMailboxRefused ? kErrorMailboxRefused : kErrorSendFailed;
 }
 
+// Where a blank or a semicolon stands for the comma, only the first would get the mail.
+bool HoldsAnotherAddress(const MailAddressEntry& entry) {
+  return entry.GetRest().SpanExcluding("(").FindChar('@') >= 0;
+}
+
 void Raise(const std::optional<SendFailure>& failure) {
   if (!failure) return;
   HMailLogic::SetReplyString(failure->reply);
@@ -96,7 +101,9 @@ int32_t mailer::AddRecipients(COutgoingMessage& message,
   for (size_t start; (start = list.find_first_not_of(", \t\r\n")) != list.npos; ++count) {
     list.remove_prefix(start);
     const auto entry = MailAddressEntry::ReadFrom(list);
-    if (!entry || !(message.*add)(entry->GetText())) throw HQXException(kErrorNoRecipient);
+    if (!entry || HoldsAnotherAddress(*entry) || !(message.*add)(entry->GetText())) {
+      throw HQXException(kErrorNoRecipient);
+    }
   }
   return count;
 }
