@@ -99,6 +99,19 @@ class MailTest(BrowserTest):
         self.assertIn("見積書を送る", taro.follow("完了済み").text)
         self.assertIn("お送りします。", self.receive("ken", "見積書を送る").page.text)
 
+    def test_a_kept_mail_waits_while_another_is_written_and_sent(self):
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open("mail/write")
+        taro.submit("Keep", Subject="あとで送る")
+        taro.open("mail/write")
+        taro.submit("Attach", To="ken@aoba.example", Subject="先に送る", File=("memo.txt", b"memo"))
+        self.assertIn("送信しました", taro.submit("Send").text)
+        taro.open("mail/top")
+        taro.follow("書きかけのメール")
+        self.assertIn("あとで送る", str(taro.page.forms))
+        taro.submit("Send", To="ken@aoba.example")
+        self.assertNotIn("書きかけのメール", taro.open("mail/top").text)
+
     def forward_event(self, title):
         """Taro sends one of his events to yuko. Answers the fields of the form in which she enters it."""
         taro = sites.Phone(self.site).log_in("taro")
