@@ -95,6 +95,17 @@ TEST_F(NotifyPages, TheListIsPagedAndClearsWhatIsTickedButNoWorkflow) {
   EXPECT_EQ(left.front() + " " + left[13] + " " + left.back(), "s-2-d s-15-d w-1-0");
 }
 
+TEST_F(NotifyPages, TheNewestStandsFirstHoweverLateTheOthersCame) {
+  for (const int minute : {5, 10, 7}) {
+    site.SetTime({2024, 5, 1, 9, minute});
+    site.Post("hanako", [&] { Mention(HString::Formatted("s-%d-d", minute)); });
+    ReadSpool();
+  }
+  const std::string page = phone.Get("p=notify/list").page;
+  EXPECT_LT(page.find("about s-10-d"), page.find("about s-7-d"));
+  EXPECT_LT(page.find("about s-7-d"), page.find("about s-5-d"));
+}
+
 TEST_F(NotifyPages, OpeningAReceivedNotificationMovesItIntoTheHistory) {
   const std::string target = "p=notify/received&ID=" + std::to_string(Receive());
   EXPECT_THAT(phone.Get("p=notify/received").page, HasSubstr("新しい注文"));
