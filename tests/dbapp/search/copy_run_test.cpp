@@ -91,8 +91,9 @@ TEST_F(CopyRuns, TakeWhatATextOrADraftFinds) {
   const auto by_file = [](const char* key) {
     return [=](auto& run, auto& from) { return run.CopyRecordsBySearchFile(key, from); };
   };
-  Run(by_file(kDraftKey));
   Run(by_file("2-0-0-g1"));
+  EXPECT_EQ(CountAlerts(), 0u);  // it found nothing
+  Run(by_file(kDraftKey));
   Run([](auto& run, auto& from) { return run.CopyRecordsByText("tea", from); });
   EXPECT_THAT(ListFieldValues(archive_, name_.destination),
               ElementsAre("coffee", "tea", "green tea"));

@@ -82,7 +82,8 @@ RecordCopyRun::Progress RecordCopyRun::CopyRecords(HObject& list, uint32_t last_
 }
 
 void RecordCopyRun::Finish() {
-  if (counter_) NotifyRecordsCopied(copier_.GetDestinationId(), GetLibraryIdOf(copier_), *counter_);
+  if (!counter_ || *counter_ == 0) return;
+  NotifyRecordsCopied(copier_.GetDestinationId(), GetLibraryIdOf(copier_), *counter_);
 }
 
 RecordCopyRun::Progress RecordCopyRun::CopyListed(RecordListRequest request,

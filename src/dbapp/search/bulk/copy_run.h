@@ -47,7 +47,8 @@ class RecordCopyRun {
   // From the head of a list that BuildRecordRowSet has made, with the last place's `last_record`.
   Progress CopyRecords(HObject& list, uint32_t last_record = 0);
 
-  // Tells those whom the destination's rules name. The last batch does so by itself.
+  // Tells those whom the destination's rules name, if a record was copied. The last batch does so
+  // by itself.
   void Finish();
 
  private:
