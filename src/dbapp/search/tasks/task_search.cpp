@@ -4,6 +4,7 @@
 
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
+#include "dbapp/schema/records/record.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/schema/text/date_text.h"
@@ -33,6 +34,11 @@ class ConditionWriter {
 
   void Add(HDBField& field, const HString& text, const char* operator_name) {
     draft_.AddTextCondition(group_, HValue(field.GetOID()).GetString(), text, operator_name);
+  }
+
+  // Every record, or none.
+  void AddForAll(bool holds) {
+    draft_.AddTextCondition(group_, HDBRecord::kNumber, "0", holds ? "GR" : "EQ");
   }
 
   // Of the conditions that follow, one is enough. False when no group is left for them.
@@ -80,12 +86,13 @@ std::vector<HString> ListDoneStatuses(HTarget& task_root) {
 
 void AddStatus(ConditionWriter& conditions, HTarget& task_root, const TaskSearch& search) {
   HDBField& field = GetTaskStatusField(task_root);
-  if (search.status == kNotDone) {
-    for (const HString& name : ListDoneStatuses(task_root)) conditions.Add(field, name, "NE");
-  } else if (search.status == kDone) {
+  if (search.status == kNotDone || search.status == kDone) {
+    const bool is_done = search.status == kDone;
     const std::vector<HString> names = ListDoneStatuses(task_root);
-    if (names.size() > 1) conditions.BeginAlternatives();
-    for (const HString& name : names) conditions.Add(field, name, "EQ");
+    // Without conditions a draft would find what its other conditions do, or nothing at all.
+    if (names.empty()) return conditions.AddForAll(!is_done);
+    if (is_done && names.size() > 1) conditions.BeginAlternatives();
+    for (const HString& name : names) conditions.Add(field, name, is_done ? "EQ" : "NE");
   } else if (search.status == kNone) {
     conditions.Add(field, "", "EQ");
   } else if (search.status.IsEmpty() && !search.status_name.IsEmpty()) {

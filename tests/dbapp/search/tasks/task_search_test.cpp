@@ -63,6 +63,22 @@ TEST_F(TaskSearches, TheRequestSelectsByWorkerStatusDeadlineAndStart) {
   }
 }
 
+TEST_F(TaskSearches, WithoutADoneStatusNoTaskIsDone) {
+  Edit([&] {
+    ConfigureTask(library_, {AddField("User"), AddField("Select"), AddField("String")});
+    AddRecord(library_, {});
+  });
+  const auto find = [&](const char* status) {
+    return site_.Get("taro", [&] {
+      HDBSearchDraft draft;
+      BuildTaskSearchDraft(library_, draft, {.status = status});
+      return ListPage(BuildRecordRowSet(library_, {.query = &draft}));
+    });
+  };
+  EXPECT_EQ(find("d"), Numbers{});
+  EXPECT_EQ(find("a"), Numbers{1});
+}
+
 TEST_F(TaskSearches, AWordInThePlaceOfAQueryAsksForThem) {
   const auto asks = [&](uint32_t library, const HValue& query) {
     return site_.Get("taro", [&] {
