@@ -65,8 +65,9 @@ void DeleteRecordComment(uint32_t library, uint32_t record, uint32_t key) {
   HTarget& root = GetLibraryRoot(library);
   if (!IsRecordCommentEnabled(root)) throw HQXException(kErrorCommentsOff);
   HTarget& comment = Require(FindRecordComment(root, record, key));
-  if (!HasEditAccessById(library) && !IsWrittenByVisitor(comment)) {
-    throw HQXException(kErrorNotOwnComment);
+  if (!HasEditAccessById(library)) {
+    if (!IsWrittenByVisitor(comment)) throw HQXException(kErrorNotOwnComment);
+    if (!IsPartWritable(GetRecordCommentConfig(root))) throw HQXException(kErrorMayNotComment);
   }
   HDBRecordCommentEditor(library, record).DeleteComment(key);
 }

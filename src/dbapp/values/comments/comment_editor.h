@@ -27,8 +27,8 @@ struct NewRecordComment {
 // library takes no comments, 13736 when the visitor may write none, 13984 for the mention of an
 // unknown user, and 13983, with the arguments "ErrorUID", for those who could not read it.
 uint32_t AddRecordComment(uint32_t library, uint32_t record, const NewRecordComment& comment);
-// HQXException 13739 as above; 13738 unless the comment is the visitor's or he may edit the
-// library.
+// HQXException 13739 as above. Whoever may not edit the library deletes only his own comments
+// (13738) and only while he may write some (13736).
 void DeleteRecordComment(uint32_t library, uint32_t record, uint32_t key);
 
 namespace dbapp {
