@@ -160,6 +160,26 @@ TEST_F(Relations, AmongEqualKeysTheFirstVisibleRecordCountsWithOrWithoutAnIndex)
   EXPECT_EQ(site_.Get("taro", show), HValue("Apple"));
 }
 
+TEST_F(Relations, AnEarlierListDoesNotDecideAmongEqualKeys) {
+  Edit([&] {
+    for (const char* name : {"Twin", "Twin", "Hidden"}) {
+      AddRecord(products_, {{product_code_, "twin"}, {name_, name}});
+    }
+    LimitToQuery(products_, name_, "EQ", "Twin");
+  });
+  site_.Get("taro", [&] {
+    for (const bool ascending : {false, true}) {
+      for (const uint32_t field : {product_code_, name_}) {  // the first has an index
+        BuildRecordRowSet(products_, {.order = {.ascending = ascending}});
+        BuildRecordRowSet(products_, {.order = {product_code_, ascending}});
+        HDBRecord* found = FindRelatedRecord(Products(), GetField(Products(), field),
+                                             field == name_ ? "Twin" : "twin", Field(code_));
+        EXPECT_EQ(Require(found).GetNumber(), 5u) << ascending;
+      }
+    }
+  });
+}
+
 TEST_F(Relations, ValuesAreConvertedToTheTypeOfTheirNewField) {
   const struct {
     const char* related;

@@ -4,6 +4,7 @@
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
+#include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/text/value_text.h"
 
@@ -31,7 +32,7 @@ class HDBNumberToStringConverter : public HDBValueConverter {
 
  private:
   HValue ConvertFilled(const HValue& value) const override {
-    return HString::Formatted("%.*f", decimals_, value.GetDouble());
+    return DBFormatValueText(value.GetDouble(), decimals_);
   }
 
   int32_t decimals_;

@@ -1,5 +1,6 @@
 #include "dbapp/values/relations/lookup.h"
 
+#include <algorithm>
 #include <functional>
 #include <set>
 
@@ -12,10 +13,9 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/stored.h"
-#include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/number_text.h"
-#include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/text/value_text.h"
+#include "dbapp/values/copying/value_converter.h"
 #include "foundation/page_state.h"
 
 using namespace dbapp;
@@ -64,6 +64,7 @@ HDBRecord* LoadIfWanted(HDatabase& store, uint32_t id,
   return nullptr;
 }
 
+// Among equal keys the latest record counts, whichever way an earlier list has turned the map.
 HDBRecord* SeekRelatedRecordInIndex(HDBIndexMap& index, const HValue& key,
                                     const QueryLimit& limit) {
   const auto is_admitted = [&](HDBRecord& record) { return limit.Admits(record); };
@@ -71,7 +72,9 @@ HDBRecord* SeekRelatedRecordInIndex(HDBIndexMap& index, const HValue& key,
   if (!first) return nullptr;
   if (HDBRecord* record = LoadIfWanted(*index.GetDatabase(), first->oid, is_admitted))
     return record;
-  for (const HDBIndexItem& entry : index.ListKey(key)) {
+  std::vector<HDBIndexItem> entries = index.ListKey(key);
+  if (!index.IsReverse()) std::ranges::reverse(entries);
+  for (const HDBIndexItem& entry : entries) {
     HDBRecord* record = LoadIfWanted(*index.GetDatabase(), entry.oid, is_admitted);
     if (record) return record;
   }
@@ -85,30 +88,11 @@ HDBRecord* WalkToRelatedRecord(HDBRecords& records, HDBField& related_field, con
     return DBCompareFieldValues(key, key_field, value, related_field) == 0 && limit.Admits(record);
   };
   HBTreeCursor<HDWordItem> cursor(records);
-  for (cursor.SeekStart(records.IsReverse()); cursor.Get(); cursor.Move(records.IsReverse())) {
+  for (cursor.SeekStart(/*backward=*/true); cursor.Get(); cursor.Move(/*backward=*/true)) {
     HDBRecord* record = LoadIfWanted(*records.GetDatabase(), cursor.Get()->oid, is_related);
     if (record) return record;
   }
   return nullptr;
-}
-
-// A date, time or span as the related field writes it; empty for any other kind.
-HValue FormatTimeValue(const HValue& value, HDBFieldType kind, HDBField& related_field) {
-  if (value.IsEmpty()) return HValue();
-  switch (kind) {
-    case kDate:
-      return DBFormatDateText(value.GetDate());
-    case kTime:
-      return DBFormatFieldTimeText(value.GetTime(), related_field);
-    case kDateTime:
-      return DBFormatFieldDateTimeText(value.GetDateTime(), related_field);
-    case kTimeSpan:
-      return DBFormatFieldTimeSpanText(value.GetLong(), related_field);
-    case kDateSpan:
-      return DBFormatFieldDateSpanText(value.GetLong(), related_field);
-    default:
-      return HValue();
-  }
 }
 
 HValue ReadRelatedValue(HRecord& related, HDBField& related_field) {
@@ -118,27 +102,12 @@ HValue ReadRelatedValue(HRecord& related, HDBField& related_field) {
   return calculator ? calculator->Calculate(related_field, related) : HValue();
 }
 
-HValue ConvertRelatedValue(const HValue& value, HDBField& related_field, HDBFieldType type) {
-  switch (const HDBFieldType related_type = related_field.GetTypeCode()) {
-    case kString:
-      return type == kNumber ? value.GetDouble() : value;
-    case kNumber:
-    case kCalc:
-      if (type == kNumber) return DBRoundFieldNumber(value.GetDouble(), related_field);
-      return HString::Formatted("%.*f", related_field.GetDecimals(), value.GetDouble());
-    case kDate:
-    case kTime:
-    case kDateTime:
-    case kTimeSpan:
-      return type == related_type ? value : FormatTimeValue(value, related_type, related_field);
-    case kTimeCalc:
-    case kCurTimeCalc:
-      return FormatTimeValue(value, GetTimeCalcValueKindOf(related_field), related_field);
-    case kCheckBoxList:
-      return type == kText ? PutChoicesOnLines(value.GetString()) : value;
-    default:
-      return value;
+HValue ConvertRelatedValue(const HValue& value, HDBField& related_field, HDBField& field) {
+  constexpr FieldTypes kNumbers = {kNumber, kCalc};
+  if (field.GetTypeCode() == kNumber && kNumbers.Has(related_field.GetTypeCode())) {
+    return DBRoundFieldNumber(value.GetDouble(), related_field);
   }
+  return HDBValueConverterFactory::CreateConverter(related_field, field)->Convert(value);
 }
 
 void CopyHiddenValue(HRecord& record, HDBField& field, HRecord& related, HDBField& related_field) {
@@ -193,8 +162,8 @@ HDBRecord* FindRelatedRecords(HTarget& root, HDBFieldRelation& relation, HRecord
 void CopyLookupValue(HRecord& record, HDBField& field, HRecord* related, HDBField& related_field) {
   const HValue value = related ? ReadRelatedValue(*related, related_field) : HValue();
   if (value.IsEmpty()) return ClearLookupValue(record, field, &related_field);
+  record.SetValueAt(field.GetOID(), ConvertRelatedValue(value, related_field, field));
   const HDBFieldType type = field.GetTypeCode();
-  record.SetValueAt(field.GetOID(), ConvertRelatedValue(value, related_field, type));
   if (type == kText) CopyLookupRichText(record, field, *related, related_field);
   if (type == kURL) CopyLookupAlias(record, field, *related, related_field);
 }
