@@ -372,6 +372,7 @@ TEST_F(SearchConditions, HiddenFieldsAndCommentsAreNotLookedAt) {
       Ask(query, 1, test);
       EXPECT_EQ(Find(query), "") << test.subject;
       EXPECT_EQ(Find(query, FieldRights::kIgnore), test.found) << test.subject;
+      EXPECT_EQ(Find(query, FieldRights::kCheck, boss_), test.found) << test.subject;
     }
     EXPECT_EQ(Select(Factory().CreateFromText(library_, "pie", FieldRights::kCheck)), "");
   });

@@ -32,7 +32,7 @@ bool SearchScope::HasField(HDBField& field) const {
 
 bool SearchScope::HasComments() const {
   return IsRecordCommentEnabled(root) &&
-         (rights == FieldRights::kIgnore || CanReadRecordComments(root));
+         (rights == FieldRights::kIgnore || CanReadRecordComments(root, user));
 }
 
 SearchedField::SearchedField(HDBField& own_field)

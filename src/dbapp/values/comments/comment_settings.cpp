@@ -14,8 +14,8 @@ HTarget& GetRecordCommentConfig(HTarget& root) {
   return GetOrCreateChild<HTarget>(root, kCommentSettingsKey);
 }
 
-bool CanReadRecordComments(HTarget& root) {
-  return IsPartReadable(Require(root.GetObject(kCommentSettingsKey)));
+bool CanReadRecordComments(HTarget& root, uint32_t user) {
+  return IsReadPermitted(Require(root.GetObject(kCommentSettingsKey)), user);
 }
 
 void ToggleRecordComments(uint32_t library) {

@@ -11,8 +11,9 @@ class HValue;
 
 // Made when it is missing.
 HTarget& GetRecordCommentConfig(HTarget& root);
-// Whether the visitor may read comments. HServerException 501 for a library without these settings.
-bool CanReadRecordComments(HTarget& root);
+// Whether the user may read comments; 0 is the visitor. HServerException 501 for a library without
+// these settings.
+bool CanReadRecordComments(HTarget& root, uint32_t user = 0);
 
 // Switches comments on when they are off, and off when they are on.
 void ToggleRecordComments(uint32_t library);
