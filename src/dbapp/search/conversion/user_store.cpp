@@ -79,12 +79,12 @@ void SetPersonalStoresAside() {
 void ReplaceMainStoreFile() {
   HQXDataSystem& system = GetDBDataSystem();
   system.CommitAndClose();
-  SetPersonalStoresAside();
   const HString older = GetOlderUserStorePath();
   const HString main = system.MakeDatabasePath(kMainStore);
   for (const HString& path : {older, main}) {
     RequireFileStep(CopyFileUtf8(path, path + ".bak"), kErrorCannotCopy, path);
   }
+  SetPersonalStoresAside();
   RequireFileStep(MoveFileReplace(older, main), kErrorCannotMove, older);
 }
 

@@ -22,11 +22,8 @@ void SetNoticeKey(HInternalAlertData& alert, uint32_t library, uint32_t record) 
 
 // The text, or the name of the first file of a comment that has only files.
 HString GetCommentExcerpt(HObject& comment) {
-  HString text = comment.GetProperty(HDBRecordComment::kText).GetString();
-  HCollection* files = AsCollection(comment.GetObject(kAttachFiles));
-  if (HObject* first = text.IsEmpty() && files ? files->GetHead() : nullptr)
-    text = first->GetProperty("FileName").GetString();
-  return notify::MakeExcerpt(text);
+  const HString text = comment.GetProperty(HDBRecordComment::kText).GetString();
+  return notify::MakeExcerpt(text.IsEmpty() ? GetFirstAttachFileName(comment) : text);
 }
 
 // The last letter of the key of a mention that is about no comment; 0 for none.
