@@ -93,6 +93,9 @@ TEST_F(FieldInputs, ShowTheStoredValueOfEveryType) {
       {"Type=Radio&Options=a\nA", "A",
        "<nobr><input type=radio name=\"#\" value=\"a\">a</nobr>\n"
        "<nobr><input type=radio name=\"#\" value=\"A\" checked>A</nobr>\n"},
+      {"Type=Radio&Options=a", "gone",
+       "<nobr><input type=radio name=\"#\" value=\"a\">a</nobr>\n"
+       "<nobr><input type=radio name=\"#\" value=\"gone\" checked>gone</nobr>\n"},
       {"Type=Select&Options=a\n<b>", "a",
        "<select name=#>\n<option value=\"a\">a</option>\n<option value=\"\">--</option>\n"
        "<option value=\"a\">a</option>\n<option value=\"&lt;b&gt;\">&lt;b&gt;</option>\n</select>"},
@@ -100,6 +103,9 @@ TEST_F(FieldInputs, ShowTheStoredValueOfEveryType) {
        "<nobr><input type=checkbox name=\"#-1\" value=\"a\" checked>a</nobr>\n"
        "<nobr><input type=checkbox name=\"#-2\" value=\"ab\">ab</nobr>\n"
        "<nobr><input type=checkbox name=\"#-3\" value=\"c\" checked>c</nobr>\n"},
+      {"Type=CheckBoxList&Options=a", "gone",
+       "<nobr><input type=checkbox name=\"#-1\" value=\"a\">a</nobr>\n"
+       "<nobr><input type=checkbox name=\"#-2\" value=\"gone\" checked>gone</nobr>\n"},
       {"Type=Date&Text=1", HDate(2024, 2, 9),
        "<input type=text name=\"Text#\" size=25 maxlength=20 value=\"2024/2/9\">\n\n"},
       {"Type=Date&Text=1", {}, "<input type=text name=\"Text#\" size=25 maxlength=20>\n\n"},

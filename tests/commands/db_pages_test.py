@@ -65,6 +65,10 @@ class PagesTest(unittest.TestCase):
                 self.assertIn(library, phone.open("db/search&" + search).text)
                 self.assertIn(word, phone.open("db/record&" + ids).text)
 
+                if library == "案件":  # its reader may use stored queries only
+                    phone.open("db/search&" + search)
+                    self.assertIn("言葉で検索できません", phone.follow(library).text)
+
                 phone = self.phone(stranger)
                 for order in "", "&Sort=m", "&QID=all", "&" + search:
                     self.assertNotIn(ids.partition("RID=")[2], list_records(phone.open(f"db/list&{library_id}{order}")))
@@ -144,14 +148,31 @@ class PagesTest(unittest.TestCase):
         taro = self.phone("taro")
         open_library(taro, "顧客", "朝日商事")
         form = taro.submit("Begin")
-        name, rank, products, memo = (name_of(form, label) for label in ("顧客名", "ランク", "導入製品", "メモ"))
-        refusal = taro.submit("Save", {name: "北斗精機", rank: Label("休眠"), products + "-1": [], products + "-3": "保守", memo: ""})
+        name, rank, products, memo, link = (name_of(form, label) for label in ("顧客名", "ランク", "導入製品", "メモ", "ホームページ"))
+        refusal = taro.submit("Save", {name: "北斗精機", rank: Label("休眠"), products + "-1": [], products + "-3": "保守", memo: "",
+                                       link + "_Alias": "採用情報"})
         self.assertEqual(refusal.error, 13952)
         self.assertIn("項目 顧客名", refusal.text)
         typed = dict(taro.submit("Again").forms[0].fields)
-        self.assertEqual([typed.get(key) for key in (name, rank, products + "-1", products + "-3", memo)],
-                         ["北斗精機", "休眠", None, "保守", ""])
+        self.assertEqual([typed.get(key) for key in (name, rank, products + "-1", products + "-3", memo, link + "_Alias")],
+                         ["北斗精機", "休眠", None, "保守", "", "採用情報"])
         self.assertIn("休眠", taro.submit("Save", {name: "朝日物産"}).text)
+
+        open_library(taro, "受注", "刷新")
+        due = name_of(taro.submit("編集する"), "納期")
+        self.assertEqual(taro.submit("Save", {due + ".Month": "2", due + ".Day": "30"}).error, 10401)
+        typed = dict(taro.submit("Again").forms[0].fields)
+        self.assertEqual((typed[due + ".Month"], typed[due + ".Day"]), ("2", "30"))
+
+    def test_a_choice_that_is_no_option_any_more_stays_until_its_box_is_cleared(self):
+        taro = self.phone("taro")
+        ids = find_ids(open_library(taro, "顧客", "朝日商事"))
+        products = name_of(taro.submit("Begin"), "導入製品")
+        post(taro, "db/edit&" + ids, Save="1", IFID=products, **{products + "-1": "旧製品"})
+        taro.submit("Begin")
+        self.assertIn("旧製品", taro.submit("Save").text)
+        taro.submit("Begin")
+        self.assertNotIn("旧製品", taro.submit("Save", {products + "-4": []}).text)
 
     def test_a_form_without_fields_empties_nothing(self):
         taro = self.phone("taro")

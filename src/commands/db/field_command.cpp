@@ -1,6 +1,7 @@
 #include "commands/db/field_command.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "commands/db/field_input.h"
 #include "commands/db/library_request.h"
@@ -10,7 +11,9 @@
 #include "dbapp/schema/records/request_values.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
+#include "foundation/page_state.h"
 #include "objectdb/model/record.h"
+#include "script/script.h"
 #include "server/arguments.h"
 
 using namespace dbapp;
@@ -47,17 +50,45 @@ HValue ViewInputField(const HArgs& arguments) {
   return HValue();
 }
 
-HValue ReadSentValue(HDBField& field) {
+class ChoiceList : public HObject, public HVector {
+ public:
+  explicit ChoiceList(std::vector<HValue> choices) : choices_(std::move(choices)) {}
+
+  HView GetInterface(HInterfaceKind kind) override {
+    return kind == HInterfaceKind::kVector ? HView(static_cast<HVector*>(this)) : HView();
+  }
+  int32_t GetCount() const override { return static_cast<int32_t>(choices_.size()); }
+  HValue GetAt(int32_t index) const override { return choices_.at(static_cast<size_t>(index)); }
+
+ private:
+  std::vector<HValue> choices_;
+};
+
+HValue ListChoices(const HArgs& arguments) {
+  auto* field = GetArgument<HDBField>(arguments, 0);
+  if (!field) return HValue();
+  return &GetPageState<std::deque<ChoiceList>>().emplace_back(
+      ListOfferedChoices(*field, arguments[1]));
+}
+
+// Lists show even a day that does not exist, so that the user finds what to mend.
+HValue ReadSentMoment(HDBField& field, const HCGIArgs& form) {
+  const HString name = HValue(field.GetOID()).GetString();
+  const bool is_typed = form.Find(HString("Text") + name);
+  return is_typed ? ReadMomentArgument(field, form) : HScript::GetValue(name);
+}
+
+HValue ReadSentValue(HDBField& field, const HValue& stored) {
   const HCGIArgs& form = HCGIArgs::GetInstance();
   switch (field.GetTypeCode()) {
     case HDBFieldType::kDate:
     case HDBFieldType::kTime:
     case HDBFieldType::kDateTime:
-      return ReadMomentArgument(field, form);
+      return ReadSentMoment(field, form);
     case HDBFieldType::kTimeSpan:
       return ReadTimeSpanArguments(field, form);
     case HDBFieldType::kCheckBoxList:
-      return ReadCheckBoxArguments(field, form);
+      return ReadCheckBoxArguments(field, form, stored);
     default:
       return form.GetValueByNumber(field.GetOID());
   }
@@ -66,9 +97,9 @@ HValue ReadSentValue(HDBField& field) {
 HValue SentValue(const HArgs& arguments) {
   auto* field = GetArgument<HDBField>(arguments, 0);
   try {
-    return field ? ReadSentValue(*field) : HValue();
+    return field ? ReadSentValue(*field, arguments[1]) : HValue();
   } catch (const HException&) {
-    return HValue();  // a day that does not exist, say: no input can show it
+    return HValue();  // what was typed is no value, and no input can show it
   }
 }
 
@@ -107,7 +138,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ViewNumber", ViewNumber},         {"ViewFieldIterator", ViewFieldIterator},
     {"ViewInputField", ViewInputField}, {"TimeCalcResultType", TimeCalcResultType},
     {"ContainsMenu", ContainsMenu},     {"ContainsUserMenu", ContainsUserMenu},
-    {"SentValue", SentValue},
+    {"Choices", ListChoices},           {"SentValue", SentValue},
 };
 
 }  // namespace

@@ -6,7 +6,8 @@
 // asks for a right to the record.
 //
 //   ViewInputField(field, record, purpose, value)    writes an input; see field_input.h
-//   SentValue(field)                                 what a refused form held there, for the above
+//   SentValue(field, stored)                         what a refused form held there, for the above
+//   Choices(field, stored)                           what a form offers where the record holds that
 //   ViewNumber(number, decimals, grouping, negative_style)
 //   ViewFieldIterator(library, form_view or "All", unreadable_too)
 //   TimeCalcResultType(field)                        "Date", "Time", "DateTime", "TimeSpan",

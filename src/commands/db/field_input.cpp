@@ -9,6 +9,7 @@
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_links.h"
+#include "dbapp/schema/records/request_values.h"
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "server/arguments.h"
@@ -46,10 +47,13 @@ void WriteTextBox(const FieldInput& input, const KeyMode& mode) {
 void WriteLinkBoxes(const FieldInput& input) {
   WriteTextBox(input, kAlphabet);
   if (!input.HasSwitch("Alias")) return;
-  const HValue text = input.record && !input.StartsAfresh()
-                          ? GetHiddenFieldValue(*input.record, input.GetId())
-                          : input.GetSetting("DefaultAlias");
-  WriteOutput(HString::Formatted("<br><input type=text name=\"%lu_Alias\"", input.GetId()).View());
+  HValue text = input.record && !input.StartsAfresh()
+                    ? GetHiddenFieldValue(*input.record, input.GetId())
+                    : input.GetSetting("DefaultAlias");
+  const HString name = HString::Formatted("%lu_Alias", input.GetId());
+  // A form that was refused comes back as it was typed.
+  if (const HProperty* sent = HCGIArgs::GetInstance().Find(name)) text = sent->value;
+  WriteOutput(HString::Formatted("<br><input type=text name=\"%s\"", name).View());
   WriteHtmlNumberAttribute("maxlength", input.GetSetting("MaxLength").GetLong());
   WriteHtmlValueAttribute(text.GetString().View());
   WriteOutput("> ");
@@ -91,17 +95,13 @@ void WriteChoice(HtmlInput kind, const HString& name, const HString& choice, boo
   WriteOutput("</nobr>\n");
 }
 
-std::vector<HValue> ListChoices(const FieldInput& input) {
-  return ListValues(input.field.GetObject(HDBField::kOptions));
-}
-
 void WriteCheckBox(const FieldInput& input) {
   WriteBox(HtmlInput::kCheckbox, HValue(input.GetId()).GetString(), "1",
            input.value.GetLong() != 0);
 }
 
 void WriteRadioButtons(const FieldInput& input) {
-  for (const HValue& choice : ListChoices(input)) {
+  for (const HValue& choice : ListOfferedChoices(input.field, input.value)) {
     WriteChoice(HtmlInput::kRadio, HValue(input.GetId()).GetString(), choice.GetString(),
                 choice.GetString() == input.value.GetString());
   }
@@ -113,7 +113,7 @@ void WriteCheckBoxes(const FieldInput& input) {
   HStringArray chosen;
   chosen.AddSplit(input.value.GetString().View(), ',');
   int32_t number = 0;
-  for (const HValue& choice : ListChoices(input)) {
+  for (const HValue& choice : ListOfferedChoices(input.field, input.value)) {
     WriteChoice(HtmlInput::kCheckbox, HString::Formatted("%lu-%ld", input.GetId(), ++number),
                 choice.GetString(),
                 checks_all || std::ranges::find(chosen, choice.GetString()) != chosen.end());
@@ -124,7 +124,9 @@ void WriteSelect(const FieldInput& input) {
   WriteOutput(HString::Formatted("<select name=%lu>\n", input.GetId()).View());
   if (!input.value.IsEmpty()) WriteOption(input.value.GetString());
   WriteHtmlOption("", "--");
-  for (const HValue& choice : ListChoices(input)) WriteOption(choice.GetString());
+  for (const HValue& choice : ListValues(input.field.GetObject(HDBField::kOptions))) {
+    WriteOption(choice.GetString());
+  }
   WriteHtmlEndTag("select");
 }
 

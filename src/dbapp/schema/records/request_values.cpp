@@ -1,5 +1,6 @@
 #include "dbapp/schema/records/request_values.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "dbapp/schema/errors.h"
@@ -8,6 +9,7 @@
 #include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/span_text.h"
+#include "foundation/values/arrays.h"
 #include "foundation/values/properties.h"
 #include "script/script.h"
 
@@ -36,6 +38,15 @@ HValue CompleteSeconds(const HValue& value, HDBField& field) {
   if (time.hour < 0 || time.second >= 0 || HasFlag(field, "Second")) return value;
   const HTime whole(time.hour, time.minute);
   return value.GetType() == HValue::kTime ? HValue(whole) : HDateTime(value.GetDate(), whole);
+}
+
+// Only a check box list holds several. A default that is no text stands for none by name.
+std::vector<HString> SplitChoices(HDBField& field, const HValue& stored) {
+  if (stored.IsEmpty() || stored.GetType() != HValue::kString) return {};
+  if (field.GetTypeCode() != HDBFieldType::kCheckBoxList) return {stored.GetString()};
+  HStringArray choices;
+  choices.AddSplit(stored.View(), ',');
+  return {choices.begin(), choices.end()};
 }
 
 MomentInput CheckInput(const HValue& value, HDBFieldType type) {
@@ -88,7 +99,8 @@ void SetTimeSpanValueFromRequest(HDBRecord& record, HDBField& field, const HProp
 
 void SetCheckBoxListValueFromRequest(HDBRecord& record, HDBField& field,
                                      const HProperties& arguments) {
-  record.SetValueAt(field.GetOID(), ReadCheckBoxArguments(field, arguments));
+  const HValue stored = record.GetValueAt(field.GetOID());
+  record.SetValueAt(field.GetOID(), ReadCheckBoxArguments(field, arguments, stored));
 }
 
 MomentInput CheckDateValue(const HValue& value) {
@@ -128,11 +140,23 @@ HValue dbapp::ReadTimeSpanArguments(HDBField& field, const HProperties& argument
   return seconds ? ToSpanValue(*seconds) : HValue();
 }
 
-HValue dbapp::ReadCheckBoxArguments(HDBField& field, const HProperties& arguments) {
-  const HVector* options = AsVector(field.GetObject(HDBField::kOptions));
+std::vector<HValue> dbapp::ListOfferedChoices(HDBField& field, const HValue& stored) {
+  std::vector<HValue> choices = ListValues(field.GetObject(HDBField::kOptions));
+  for (const HString& choice : SplitChoices(field, stored)) {
+    if (std::ranges::find(choices, choice, &HValue::GetString) == choices.end()) {
+      choices.push_back(choice);
+    }
+  }
+  return choices;
+}
+
+HValue dbapp::ReadCheckBoxArguments(HDBField& field, const HProperties& arguments,
+                                    const HValue& stored) {
+  // The form may have been made before an option was removed, so each stored choice counts.
+  const size_t boxes = ListOfferedChoices(field, {}).size() + SplitChoices(field, stored).size();
   HString chosen;
-  for (int32_t number = 1; options && number <= options->GetCount(); ++number) {
-    const HValue entry = arguments.GetValue(HString::Formatted("%lu-%ld", field.GetOID(), number));
+  for (size_t number = 1; number <= boxes; ++number) {
+    const HValue entry = arguments.GetValue(HString::Formatted("%lu-%lu", field.GetOID(), number));
     if (entry.IsEmpty()) continue;
     if (!chosen.IsEmpty()) chosen += ',';
     chosen += entry.GetString();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "foundation/values/value.h"
 
@@ -26,7 +27,7 @@ void SetDateTimeValueFromRequest(HDBRecord& record, HDBField& field, const HProp
 // From those of "ID_Day" to "ID_Second" that the field offers. HQXException 13911 for anything but
 // digits, and for a span that is too long.
 void SetTimeSpanValueFromRequest(HDBRecord& record, HDBField& field, const HProperties& arguments);
-// From "ID-1", "ID-2" and so on, one for each option.
+// From "ID-1", "ID-2" and so on, one for each choice that the record's form offers.
 void SetCheckBoxListValueFromRequest(HDBRecord& record, HDBField& field,
                                      const HProperties& arguments);
 
@@ -39,9 +40,13 @@ MomentInput CheckDateTimeValue(const HValue& value);
 
 namespace dbapp {
 
+// What a form offers for a Radio or CheckBoxList field: its options, and behind them whatever the
+// record holds that is no option any more. Else saving the record would drop that.
+std::vector<HValue> ListOfferedChoices(HDBField& field, const HValue& stored);
+
 // What the three last setters store, for those who want the value itself; empty for none.
 HValue ReadMomentArgument(HDBField& field, const HProperties& arguments);
 HValue ReadTimeSpanArguments(HDBField& field, const HProperties& arguments);
-HValue ReadCheckBoxArguments(HDBField& field, const HProperties& arguments);
+HValue ReadCheckBoxArguments(HDBField& field, const HProperties& arguments, const HValue& stored);
 
 }  // namespace dbapp

@@ -108,7 +108,7 @@ class HDBZeltoRecordCheckBoxListValueEditor : public HDBRecordStringValueEditor 
 
  protected:
   HValue GetRequestValue() override {
-    return ReadCheckBoxArguments(GetField(), HCGIArgs::GetInstance());
+    return ReadCheckBoxArguments(GetField(), HCGIArgs::GetInstance(), GetOldValue());
   }
 };
 

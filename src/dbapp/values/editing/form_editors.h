@@ -3,7 +3,7 @@
 //
 //   ID                                    most types; as markup when "EditModeID" is not 0
 //   ID_Alias                              the text of a link
-//   ID-1, ID-2…                           the options of a check box list
+//   ID-1, ID-2…                           the choices of a check box list (ListOfferedChoices)
 //   TextID, else ID.Year to ID.Second     dates and times
 //   ID_Day to ID_Second                   spans of time
 //   FileID (many), ID_Delete_ITEM         draft files to attach, and files to delete

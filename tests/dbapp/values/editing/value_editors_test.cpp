@@ -149,6 +149,45 @@ TEST_F(ValueEditors, MarkupStaysUntilAPlainInputChangesTheText) {
   EXPECT_EQ(Hidden(record, text), HValue());
 }
 
+TEST_F(ValueEditors, AChoiceThatIsNoOptionAnyMoreStaysUntilItsBoxIsCleared) {
+  const uint32_t field = MakeField("Type=CheckBoxList&Options=a\nb\nc");
+  const uint32_t number = Add(For(field, "#-1=a&#-2=b&#-3=c"));
+  Edit([&] { Require(AsVector(Field(field).GetObject(HDBField::kOptions))).Remove("b"); });
+  Change(number, For(field, "#-1=a&#-2=b&#-3=c"));  // a form from before that
+  EXPECT_EQ(Value(number, field), HValue("a,b,c"));
+  Change(number, For(field, "#-2=c&#-3=b"));
+  EXPECT_EQ(Value(number, field), HValue("c,b"));
+  Change(number, For(field, "#-2=c"));
+  EXPECT_EQ(Value(number, field), HValue("c"));
+}
+
+TEST_F(ValueEditors, SecondsThatTheFormDoesNotShowStayUntilTheRestChanges) {
+  const struct {
+    const char* settings;
+    HValue stored;
+    const char* untouched;
+    const char* changed;
+    HValue after;
+  } cases[] = {
+      {"Type=DateTime", HDateTime(2024, 5, 1, 9, 5, 7), "Text#=2024/5/1 9:05",
+       "Text#=2024/5/2 9:05", HDateTime(2024, 5, 2, 9, 5)},
+      {"Type=Time", HTime(9, 5, 7), "#.Hour=9&#.Minute=5", "#.Hour=9&#.Minute=6", HTime(9, 6)},
+      {"Type=TimeSpan&Unit=hm", 3661, "#_Hour=1&#_Minute=1", "#_Hour=1&#_Minute=2", 3720},
+  };
+  for (const auto& [settings, stored, untouched, changed, after] : cases) {
+    const uint32_t field = MakeField(settings);
+    const uint32_t number = Edit([&] {
+      return test_library::AddRecord(library_, {{field, stored}});
+    });
+    const RecordEdit edit{.fields = Numbers{field}};
+    Change(number, For(field, untouched), edit);
+    EXPECT_EQ(Value(number, field), stored) << settings;
+    EXPECT_THAT(changed_fields_, IsEmpty()) << settings;
+    Change(number, For(field, changed), edit);
+    EXPECT_EQ(Value(number, field), after) << settings;
+  }
+}
+
 TEST_F(ValueEditors, AnotherTextForALinkIsAChange) {
   const uint32_t link = MakeField("Type=URL&Alias=1");
   const uint32_t record = Add(For(link, "#=http://a/&#_Alias=Home"));
