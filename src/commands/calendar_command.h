@@ -10,15 +10,13 @@
 //   PreSharedDraft(id, date)  gives the draft the members of that event
 //   Entry()                   stores the draft and answers the event's id. The draft stays
 //   Modify(mode)              "DT" takes dates, times and rule from the page, "MM" the texts from
-//   the
-//                             request, "SH" the members from the draft. With "al" it all comes from
-//                             the draft, but for "MM" the texts from the request and no members.
-//                             "Apply" and "ApplyDate" choose days of a series. Answers the id that
-//                             holds the change
+//                             the request, "SH" the members from the draft. With "al" it all comes
+//                             from the draft, but for "MM" the texts from the request and no
+//                             members. "Apply" and "ApplyDate" choose days of a series. Answers the
+//                             id that holds the change
 //   Delete()                  with "RP" the days of a series that "Apply" names: for everybody
-//   ("Member"
-//                             is "All") or for the login user ("Single"). With "Temporary" the
-//                             candidate that "Apply" names, or all
+//                             ("Member" is "All") or for the login user ("Single"). With
+//                             "Temporary" the candidate that "Apply" names, or all
 //   FixTempEvent()            fixes the first candidate for whose id "TempFixID" is sent, else the
 //                             last, and answers its id
 //   Follow()                  "Data" and every "File"; answers the id that holds the comment
@@ -29,8 +27,8 @@
 //   GetDefaultLimitDate(date, months), IsValidDate(value)
 //
 //   GetFollowNotifyList(), GetFollowNotifyID(date, id), ClearFollowNotify(id, date)
-//   GetNotifyID(date, id), NotifyRead(id), UpdateAccessTime() with "NID", SetEventReadTime(date,
-//   id)
+//   GetNotifyID(date, id), NotifyRead(id), UpdateAccessTime() with "NID"
+//   SetEventReadTime(date, id)
 //
 //   GetCurrentEvent(user, date, time, no_private, untimed, banners)
 //   GetCurrentStatus(user), GetSyncData(user), ClearSyncData(user)

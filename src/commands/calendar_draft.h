@@ -20,8 +20,7 @@ class CalendarDraft {
   //   CL    forgets all
   //   DT    "SetDate", "EndDate", "SetTime", "EndTime", "Banner"
   //   RP    "SetDate", "SetTime", "EndTime", the rule ("Type" and "Day", or for the type "week"
-  //   "Week"
-  //         and "WDay"), "Limit" with "LimitDate", and "Apply" with "ApplyDate"
+  //         "Week" and "WDay"), "Limit" with "LimitDate", and "Apply" with "ApplyDate"
   //   MM    "Event", "Detail", "Memo", "Private"; "UID" and "FID" become members
   //   USH   every "out" leaves the users, then every "UID" joins them
   //   FSH   the same with facilities and "FID"

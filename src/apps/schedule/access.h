@@ -7,9 +7,8 @@
 
 // Who may see, enter, change, delete and comment on events. Three things decide:
 //
-// - The "Access" that a user, a group or a facility may have in the schedule: level 10 lets
-// somebody
-//   see that schedule, level 100 enter and change events in it. One's own is always open.
+// - The "Access" that a user, a group or a facility may have in the schedule: with level 10 others
+//   see that schedule, with level 100 they enter and change events in it. One's own is always open.
 // - A private event is open only to its creator, its users and the members of its groups.
 // - With the setting "Protected" only the creator and the users of an event change it.
 //
