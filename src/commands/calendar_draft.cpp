@@ -109,6 +109,11 @@ void CalendarDraft::TakeRule() {
   Require(!AreReversed(start, end), kErrorBadEndTime);
   Require(start.IsValid() || !end.IsValid(), kErrorEndBeforeStart);
   Require(fields_.GetProperty("Limit").GetLong() == 0 || is_date("LimitDate"), kErrorBadDate);
+  // A change begins on another day than the series.
+  if (IsSeries() && fields_.GetProperty("Apply").IsEmpty()) {
+    CheckTakesPlace(
+        EventFields::OfDraft(*this).GetSeriesTimes(fields_.GetProperty("SetDate").GetDate()));
+  }
   CopyTemplate();
 }
 

@@ -79,7 +79,10 @@ class CalendarModel : public ScheduleTest {
   void ChangeFromDayOn() {
     const auto [id, day] = Pick(true);
     const Plain old = model[id];
-    const EventTimes times = AnySeries(day, 60);
+    EventTimes times;
+    do {
+      times = AnySeries(day, 60);
+    } while (ErrorOf([&] { CheckTakesPlace(times); }) != 0);
     const uint32_t new_id =
         StoreRegularEvent(ChangeOf(id, day, times), ApplyMode::kFromThisDay, {});
     EndBefore(id, day);

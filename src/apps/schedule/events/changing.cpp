@@ -79,14 +79,17 @@ uint32_t StoreRegularEvent(EventChange change, ApplyMode mode, const HDate& new_
   change.content.draft_files.clear();
   change.removed_files.clear();
   if (mode == ApplyMode::kAll) {
+    CheckTakesPlace(change.when);
     StoreEventChanges(change, /*is_banner=*/false);
     return change.event_id;
   }
   const ScheduledEvent series = GetEvent(change.day, change.event_id);
   if (!series.entry.IsRegular()) ThrowMissing();
   CheckChange(*series.event, change.content.members);
+  const EventTimes when = GetTimesFrom(change.when, is_one_day ? new_day : change.day, mode);
+  if (!is_one_day) CheckTakesPlace(when);
   return SplitSeries(series, mode,
-                     {.when = GetTimesFrom(change.when, is_one_day ? new_day : change.day, mode),
+                     {.when = when,
                       .content = change.content,
                       .announcement = Announcement::kChange});
 }

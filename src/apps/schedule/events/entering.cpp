@@ -5,6 +5,7 @@
 #include "apps/comments/enquete.h"
 #include "apps/comments/simple_replies.h"
 #include "apps/schedule/access.h"
+#include "apps/schedule/calendar/days.h"
 #include "apps/schedule/calendar/shared_calendar.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/belongings.h"
@@ -98,6 +99,18 @@ void CheckEndTimeGiven(const EventTimes& when) {
   }
 }
 
+void CheckTakesPlace(const EventTimes& series) {
+  // No rule leaves out more days than two months have.
+  constexpr int32_t kLongestGap = 62;
+  const HDate first = series.GetFirstDay();
+  const HDate last = std::min(series.GetLastDay(), DaysLater(first, kLongestGap));
+  if (!first.IsValid() || first > last) throw HServerException(kErrorBadDate);
+  for (const HDate day : Days(first, last)) {
+    if (series.OccursOn(day, nullptr)) return;
+  }
+  throw HServerException(kErrorBadRepeatDay);
+}
+
 }  // namespace schedule
 
 namespace CalendarLogic {
@@ -148,6 +161,7 @@ uint32_t EntryNormalEvent(const EventTimes& when, const EventContent& content,
 uint32_t EntryRegularEvent(const EventTimes& when, EventContent content) {
   CheckRepeatedBooking(when.series.value().limit, content.members);
   CalendarLogicAccess::CheckEntryTargets(content.members);
+  CheckTakesPlace(when);
   content.draft_files.clear();
   return CreateEvent({.when = when, .content = content});
 }

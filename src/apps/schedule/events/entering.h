@@ -56,6 +56,9 @@ void StoreEventMembers(HCalendarEvent& event, const EventContent& content, bool 
 void CheckBookingAhead(const EventTimes& when, const Members& members);
 void CheckRepeatedBooking(const HDate& last_day, const Members& members);
 void CheckEndTimeGiven(const EventTimes& when);
+// HServerException 10410 for a series without a day, which nobody would ever find again to change
+// or delete it; 10401 for one that ends before it begins.
+void CheckTakesPlace(const EventTimes& series);
 
 }  // namespace schedule
 
@@ -74,7 +77,8 @@ uint32_t EntryBannerEvent(const HDate& first, const HDate& last, schedule::Event
 // days with a start time only. It also purges old events.
 uint32_t EntryNormalEvent(const EventTimes& when, const schedule::EventContent& content,
                           schedule::Announcement announcement = schedule::Announcement::kEntry);
-// A series takes no files. With facilities: HQXException 14325 where that is off, and 14313.
+// A series takes no files, and needs a day on which it takes place (see CheckTakesPlace). With
+// facilities: HQXException 14325 where that is off, and 14313.
 uint32_t EntryRegularEvent(const EventTimes& when, schedule::EventContent content);
 
 // Enters a row of a list, without announcing it: a field that is ignored, the date and time of the
