@@ -3,6 +3,10 @@ from sites import Label
 
 def send_forms(phone):
     phone.open("messages/write")
+    phone.submit("Keep", Subject="やめる件【秘】")
+    phone.follow("書きかけ")
+    assert "やめる件" not in phone.submit("Discard").text
+    phone.open("messages/write")
     phone.submit("Keep", Subject="会議室の件【秘】", UID=Label("鈴木"))
     phone.follow("書きかけ")
     assert "資料.txt" in phone.submit("Attach", File=("資料.txt", "中身【秘】".encode())).text
