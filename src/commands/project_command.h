@@ -17,8 +17,8 @@
 // With the right to modify it, while it is running (16207):
 //   EntryTheme(), EntryTask()        the forms of apps/projects/tree/; they answer the id
 //   ModifyTheme(), DeleteTheme()     "AID"
-//   ModifyTask(), DeleteTask()       "TID"; the first also "Start" and "Finish", and drops no
-//   member AddComment()                     "DID", "Comment", "Group", "File"; answers the id
+//   ModifyTask(), DeleteTask()       "TID"; the first also "Start" and "Finish"; no member leaves
+//   AddComment()                     "DID", "Comment", "Group", "File"; answers the id
 //   DeleteComment()                  "DID", "CID"; only the user's own (14809)
 //   Update()
 //

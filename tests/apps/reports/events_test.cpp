@@ -91,6 +91,25 @@ TEST_F(ReportEvents, ADraftTakesWhatItsWriterMaySeeOfTheEvent) {
   EXPECT_EQ(ErrorOf([&] { Write("ken", For(event)); }), 16721);
 }
 
+TEST_F(ReportEvents, WhoMayOnlyLookAtAnEventBeginsAReportOfItsOwn) {
+  const uint32_t event = Plan(On(kDay));
+  site.Post("taro", [&] {
+    HProperties levels;
+    levels.SetValue("User", 10);
+    for (const char* who : {"taro", "hanako"}) {
+      CalendarLogic::StoreUserAccess(site.GetUserId(who), levels);
+    }
+  });
+  for (const char* who : {"taro", "ken"}) {
+    const HValue linked = site.Post(who, [&] {
+      AddArguments("SSID=report");
+      InitDraftFromEvent(event, kDay);
+      return GetReportDraft().GetProperty("EID");
+    });
+    EXPECT_EQ(linked, std::string(who) == "taro" ? HValue(event) : HValue()) << who;
+  }
+}
+
 TEST_F(ReportEvents, ALinkThatHasPassedToAnotherReportIsLeftToIt) {
   const uint32_t event = Plan(On(kDay));
   const uint32_t saved = site.Post("hanako", [&] {

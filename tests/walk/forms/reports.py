@@ -50,3 +50,5 @@ def send_forms(phone):
     phone.open("reports/start")
     phone.submit("Begin")
     phone.submit("Next", {text: "続きは明日"}, Subject="書きかけ【秘】")
+    phone.open("reports/index")
+    assert "続きは明日" in phone.follow("書きかけの報告書").text
