@@ -63,7 +63,7 @@ HValue UpdateAccessTime(const HArgs&) {
 
 HValue GetSizeKB(const HArgs& arguments) {
   if (arguments.IsEmpty()) return HValue();
-  return static_cast<int32_t>((int64_t{arguments[0].GetLong()} + 1023) / 1024);
+  return static_cast<int32_t>((int64_t{arguments[0].GetDWord()} + 1023) / 1024);
 }
 
 // `part` is "Type" or "SubType".

@@ -21,12 +21,17 @@ HValue GetTimeKey(HObject& file) {
   return time.GetType() == HValue::kTimeStamp ? time.GetLong() : 0;
 }
 
+// As a long, the largest files would be the smallest.
+HValue GetSizeKey(HObject& file) {
+  return static_cast<double>(file.GetProperty(cabinet::kSize).GetDWord());
+}
+
 constexpr Named<HValue (*)(HObject&)> kSortKeys[] = {
     {"Subject", GetTitleKey},
     {"FileName", [](HObject& f) { return HValue(f.GetProperty(cabinet::kFileName).GetString()); }},
     {"User", GetUserKey},
     {"TimeStamp", GetTimeKey},
-    {"Size", [](HObject& f) { return HValue(f.GetProperty(cabinet::kSize).GetLong()); }},
+    {"Size", GetSizeKey},
 };
 
 struct Row {

@@ -195,6 +195,20 @@ TEST_F(SharedFolders, FilesAreSortedByEachKeyAndEqualOnesByTheirIds) {
   });
 }
 
+TEST_F(SharedFolders, AFileOfThreeGigabytesIsTheLargest) {
+  const uint32_t large = MakeFile(0, "a");
+  MakeFile(0, "b");
+  site.Get("taro", [&] {
+    CabinetGetFile(large).SetPropertyDWord("Size", 3'000'000'000);
+    HFileList& files = CabinetGetRootFolder().GetFiles();
+    files.SetProperty("Sort", "Size");
+    files.SetProperty("Reverse", true);
+    HObject& first = *files.GetIterator()->Next();
+    EXPECT_EQ(first.GetOID(), large);
+    EXPECT_EQ(CallCommand("File", "GetSizeKB", {first.GetProperty("Size")}), HValue(2929688));
+  });
+}
+
 TEST_F(SharedFolders, TheWayDownIsWrittenAsEscapedOptions) {
   const uint32_t top = MakeFolder("<b>&");
   const uint32_t below = MakeFolder("below", top);
