@@ -186,6 +186,11 @@ HValue RequireReadable(const HArgs& args) {
   return HValue();
 }
 
+HValue AskMayDelete(const HArgs& args) {
+  HReport* report = FindReport(args[0].GetDWord());
+  return TrueOrEmpty(report && MayDelete(*report));
+}
+
 HValue FindEventDay(const HArgs& args) {
   HReport* report = FindReport(Require(Right::kRead, args[0]));
   const std::optional<HDate> day = report ? SearchScheduleDate(*report) : std::nullopt;
@@ -218,6 +223,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
      [](const HArgs& args) { return TrueOrEmpty(IsReportUpdated(args[0].GetDWord())); }},
     {"AccessRead", RequireReadable},
     {"IsAccess", [](const HArgs& args) { return HValue(IsReadable(args[0].GetDWord())); }},
+    {"IsParticipant",
+     [](const HArgs& args) { return TrueOrEmpty(IsLoginParticipant(args[0].GetDWord())); }},
+    {"MayDelete", AskMayDelete},
     {"SearchScheduleDate", FindEventDay},
     {"SetException", DoWithForm<SetException>},
     {"IsException", AskException},

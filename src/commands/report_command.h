@@ -27,6 +27,7 @@
 //
 // For everybody:
 //   IsAccess(report), AccessRead(report)    the second raises 16702
+//   IsParticipant(report), MayDelete(report)
 //   SearchScheduleDate(report)              so does this
 //   IsNoUpdateNotify(report), Unsubscribe(), CleanNotifiedData()
 //   SetException(), IsException(day, event)

@@ -31,9 +31,12 @@ def send_forms(phone):
     assert "高橋" not in phone.submit("Save", Readers=[Label("鈴木")]).text
 
     phone.follow("再利用")
-    phone.submit("Begin")
+    form = phone.submit("Begin")
     phone.submit("Next", Subject="内覧会の下書き")
-    phone.submit("Save")
+    stored = phone.submit("Save")
+    phone.page = form  # as a browser's way back shows it
+    assert "書き直し" in phone.submit("Next", Subject="書き直し").text
+    phone.page = stored
     phone.follow("公開する")
     phone.submit("Sure")
     phone.follow("削除")
