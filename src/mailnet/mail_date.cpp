@@ -8,6 +8,7 @@
 
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/date_time.h"
 #include "foundation/values/named_table.h"
 #include "platform/clock.h"
 
@@ -127,4 +128,15 @@ HString FormatRfc822Date(int32_t time_stamp, int32_t zone_offset) {
 HString FormatRfc822Date(int32_t time_stamp) {
   return FormatRfc822Date(time_stamp,
                           static_cast<int32_t>(platform::LocalTime(time_stamp).tm_gmtoff));
+}
+
+HString FormatStandardTimeOffset() {
+  // Of two moments half a year apart, one has standard time.
+  constexpr int64_t kHalfYear = 182 * 24 * 60 * 60;
+  const int64_t now = CurrentTimeStamp();
+  std::tm local = platform::LocalTime(now);
+  if (local.tm_isdst > 0) local = platform::LocalTime(now + kHalfYear);
+  const auto minutes = static_cast<int32_t>(local.tm_gmtoff / 60);
+  return HString::Formatted("%s%02d:%02d", minutes < 0 ? "-" : "+", std::abs(minutes) / 60,
+                            std::abs(minutes) % 60);
 }

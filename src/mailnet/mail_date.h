@@ -15,6 +15,10 @@ HString FormatRfc822Date(int32_t time_stamp, int32_t zone_offset);
 // The same in this installation's time zone.
 HString FormatRfc822Date(int32_t time_stamp);
 
+// The offset of this installation's standard time, "+09:00", as events and cards in mails tell it.
+// Summer time does not count.
+HString FormatStandardTimeOffset();
+
 // What dates are read with. The number of a month by its English name of three letters, 0 for any
 // other text.
 int32_t MonthFromName(std::string_view name);

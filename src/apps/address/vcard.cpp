@@ -1,6 +1,5 @@
 #include "apps/address/vcard.h"
 
-#include <cstdlib>
 #include <optional>
 #include <string>
 #include <utility>
@@ -10,10 +9,9 @@
 #include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_keys.h"
-#include "foundation/values/date_time.h"
 #include "foundation/values/named_table.h"
+#include "mailnet/mail_date.h"
 #include "mailnet/mime_entity.h"
-#include "platform/clock.h"
 
 namespace {
 
@@ -123,14 +121,6 @@ void SplitName(HString name, HString& last, HString& first) {
 
 HString JoinName(const HString& last, const HString& first) {
   return last.IsEmpty() || first.IsEmpty() ? last + first : last + " " + first;
-}
-
-// In minutes east of Greenwich. One of two moments half a year apart has no summer time.
-int32_t GetStandardTimeOffset() {
-  constexpr int64_t kHalfYear = 183 * 86400;
-  std::tm local = platform::LocalTime(CurrentTimeStamp());
-  if (local.tm_isdst > 0) local = platform::LocalTime(CurrentTimeStamp() + kHalfYear);
-  return static_cast<int32_t>(local.tm_gmtoff / 60) - (local.tm_isdst > 0 ? 60 : 0);
 }
 
 }  // namespace
@@ -254,9 +244,7 @@ void HVCard::Write(HString& text) const {
   write("FN", JoinName(fields_[kLastName], fields_[kFirstName]));
   write("SORT-STRING", JoinName(fields_[kLastYomi], fields_[kFirstYomi]));
   for (const auto& [property, field] : kWritten) write(property, fields_[field]);
-  const int32_t offset = GetStandardTimeOffset();
-  text.AppendFormat("TZ:%s%02d:%02d\r\nEND:VCARD\r\n", offset < 0 ? "-" : "+",
-                    std::abs(offset) / 60, std::abs(offset) % 60);
+  text += "TZ:" + FormatStandardTimeOffset() + "\r\nEND:VCARD\r\n";
 }
 
 void HVCard::WritePropertyValue(const HString& value, HString& text) {
