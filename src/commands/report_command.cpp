@@ -119,20 +119,20 @@ void CheckWholeDraft() { CheckDraft(MemberRule::kNecessary); }
 
 void EditDraftList(const char* name, const std::vector<uint32_t>& added) {
   IdList list(GetReportDraft(), name);
-  for (const uint32_t id : ListSent(GetForm(), "OUT")) list.Remove(id);
+  for (const uint32_t id : ListFormIds(GetForm(), "OUT")) list.Remove(id);
   for (const uint32_t id : added) list.Add(id);
 }
 
-void EditMembers() { EditDraftList(kMembers, ListSent(GetForm(), "SUID")); }
+void EditMembers() { EditDraftList(kMembers, ListFormIds(GetForm(), "SUID")); }
 
 void EditNotify() {
-  EditDraftList(kNotify, ListSent(GetForm(), "SUID"));
+  EditDraftList(kNotify, ListFormIds(GetForm(), "SUID"));
   GetReportDraft().SetProperty(kKeepsNotify, 1);
 }
 
 void EditCompanies() {
   const IdList listed(GetReportDraft(), kCompanies);
-  std::vector<uint32_t> added = ListSent(GetForm(), "SCID");
+  std::vector<uint32_t> added = ListFormIds(GetForm(), "SCID");
   std::erase_if(added, [&](uint32_t id) { return !listed.Contains(id) && !MayNameCompany(id); });
   EditDraftList(kCompanies, added);
 }

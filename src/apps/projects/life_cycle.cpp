@@ -137,7 +137,7 @@ uint32_t EntryProjectWithLogo(const HProperties& form, const Period& period, HFi
   if (!IsWritable(GetProjectList()) || !IsWritable(GetRoot())) {
     throw HServerException(kErrorCannotMakeObject);
   }
-  const Settings settings = ReadSettings(form, period, ListSentIds(form, kMembers));
+  const Settings settings = ReadSettings(form, period, ListFormIds(form, kMembers));
   CheckLogo(logo);
   const uint32_t project_id = NewProject();
   ApplyWithLogo(project_id, settings, form, logo);
@@ -146,7 +146,7 @@ uint32_t EntryProjectWithLogo(const HProperties& form, const Period& period, HFi
 
 void ModifyProjectWithLogo(uint32_t project_id, const HProperties& form, const Period& period,
                            HFileItem* logo) {
-  const Settings settings = ReadSettings(form, period, ListSentIds(form, kMembers));
+  const Settings settings = ReadSettings(form, period, ListFormIds(form, kMembers));
   CheckLogo(logo);
   ApplyWithLogo(project_id, settings, form, logo);
 }

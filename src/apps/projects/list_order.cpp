@@ -59,7 +59,7 @@ int32_t CollectSubIDRun(const HArgs& arguments) {
 }
 
 void MoveListedUsersToEnd(HObject& collection, const HProperties& form, const HString& name) {
-  for (const uint32_t user_id : ListSentIds(form, name)) {
+  for (const uint32_t user_id : ListFormIds(form, name)) {
     if (const HObject* member = FindByProperty(&collection, kUserId, user_id)) {
       AsCollection(&collection)->MoveToTail(member->GetOID());
     }

@@ -227,14 +227,6 @@ void SetLeader(HObject& node, HObject& user) {
   node.SetProperty(kLeader, GetText(user, kName));
 }
 
-std::vector<uint32_t> ListSentIds(const HProperties& form, const HString& name) {
-  std::vector<uint32_t> ids;
-  for (const auto& [field, value] : form) {
-    if (IsSameName(field.View(), name.View()) && value.GetDWord()) ids.push_back(value.GetDWord());
-  }
-  return ids;
-}
-
 HString RequireText(const HProperties& form, const char* name) {
   const HString text = form.GetValue(name).GetString();
   if (text.IsEmpty()) throw HServerException(kErrorBlankText);

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "apps/objects/copy_properties.h"
+#include "apps/objects/form_ids.h"
 #include "apps/projects/keys.h"
 #include "apps/projects/objects/nodes.h"
-#include "foundation/values/properties.h"
 #include "objectdb/model/property_text.h"
 
 // The ways to the stored objects. "Find" makes nothing and answers null for what is missing. "Get"
@@ -100,8 +100,6 @@ void SetPeriod(HObject& node, const Period& period);
 void CheckPeriod(const Period& period);
 void SetLeader(HObject& node, HObject& user);
 
-// Every value of that name, as an id; 0 is left out.
-std::vector<uint32_t> ListSentIds(const HProperties& form, const HString& name);
 // The field as text, whatever type it has come with. HServerException 10204 when it is empty.
 HString RequireText(const HProperties& form, const char* name);
 

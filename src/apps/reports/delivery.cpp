@@ -113,17 +113,17 @@ void RemoveReceived(uint32_t user_id, uint32_t report_id) {
 
 void AddNotify(uint32_t report_id, const HProperties& form) {
   HReport& report = GetReport(report_id);
-  for (const uint32_t id : ExtendNotify(report, ListSent(form, kNotify))) Deliver(report, id);
+  for (const uint32_t id : ExtendNotify(report, ListFormIds(form, kNotify))) Deliver(report, id);
 }
 
 void RemoveNotify(uint32_t report_id, const HProperties& form) {
-  for (const uint32_t id : ListSent(form, kNotify)) RemoveNotifyUser(report_id, id);
+  for (const uint32_t id : ListFormIds(form, kNotify)) RemoveNotifyUser(report_id, id);
 }
 
 bool SetNotify(uint32_t report_id, const HProperties& form) {
   HReport& report = GetReport(report_id);
   report.SetProperty(kVersion, notify::GetNow());
-  for (const uint32_t id : ReplaceNotify(report, ListSent(form, kNotify))) Deliver(report, id);
+  for (const uint32_t id : ReplaceNotify(report, ListFormIds(form, kNotify))) Deliver(report, id);
   return report.IsReadable();
 }
 

@@ -47,11 +47,11 @@ void AddOthers(IdList list, std::span<const uint32_t> user_ids) {
 }
 
 void SetMembersAndCompanies(HReport& draft, const HProperties& form) {
-  const std::vector<uint32_t> members = KeepUsers(ListSent(form, "Member"));
+  const std::vector<uint32_t> members = KeepUsers(ListFormIds(form, "Member"));
   IdList(draft, kMembers).Assign(members);
 
   IdList listed(draft, kCompanies);
-  std::vector<uint32_t> companies = KeepCompanies(ListSent(form, "Company"));
+  std::vector<uint32_t> companies = KeepCompanies(ListFormIds(form, "Company"));
   std::erase_if(companies,
                 [&](uint32_t id) { return !listed.Contains(id) && !MayNameCompany(id); });
   listed.Assign(companies);
@@ -65,7 +65,7 @@ void SetMembersAndCompanies(HReport& draft, const HProperties& form) {
 
 void SetAnswers(HReport& draft, const HProperties& form, const HMultiPart& uploads) {
   Answers answers = Answers::OfDraft(draft);
-  const std::vector<uint32_t> removed = ListSent(form, "Remove");
+  const std::vector<uint32_t> removed = ListFormIds(form, "Remove");
   for (const FormItem& item : ListAllItems()) {
     if (std::ranges::count(removed, item.id) == 0) continue;
     // Another answer may be a number that happens to be the id of a file.
@@ -204,7 +204,7 @@ void SetDraft(const DraftHead& head, const HProperties& form, const HMultiPart& 
 
 void SetDraftNotify(const HProperties& form) {
   HReport& draft = GetReportDraft();
-  IdList(draft, kNotify).Assign(ListSent(form, kNotify));
+  IdList(draft, kNotify).Assign(ListFormIds(form, kNotify));
   draft.SetProperty(kKeepsNotify, 1);
 }
 

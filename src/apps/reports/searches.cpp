@@ -122,7 +122,7 @@ void SetQuery(HObject& query, const SavedSearch& search, const HProperties& form
   query.SetProperty(kName, search.name);
   SetSearchConditions(query, search.rule, form);
   IdList(query, "Users")
-      .Assign(search.is_limited ? ListSent(form, "Member") : std::vector<uint32_t>());
+      .Assign(search.is_limited ? ListFormIds(form, "Member") : std::vector<uint32_t>());
   query.SetProperty("Limited", TrueOrEmpty(search.is_limited));
 }
 

@@ -58,7 +58,7 @@ void SetManagers(Management management, const HProperties& form) {
   const bool is_restricted = management == Management::kRestricted;
   GetRoot().SetProperty(kAuthorize, TrueOrEmpty(is_restricted));
   IdList(GetRoot(), kManagers)
-      .Assign(is_restricted ? ListSent(form, kManagers) : std::vector<uint32_t>());
+      .Assign(is_restricted ? ListFormIds(form, kManagers) : std::vector<uint32_t>());
 }
 
 bool IsManager() {
@@ -121,15 +121,6 @@ bool IdList::Remove(uint32_t id) {
 void IdList::Assign(std::span<const uint32_t> ids) {
   GetChild<HValues>(owner_, name_).RemoveAll();
   for (const uint32_t id : ids) Add(id);
-}
-
-std::vector<uint32_t> ListSent(const HProperties& form, const char* name) {
-  std::vector<uint32_t> ids;
-  for (const HProperty& field : form) {
-    if (IsSameName(field.name.View(), name)) ids.push_back(field.value.GetDWord());
-  }
-  std::erase(ids, 0);
-  return ids;
 }
 
 std::vector<uint32_t> KeepUsers(std::vector<uint32_t> ids) {

@@ -7,9 +7,9 @@
 
 #include "apps/notify/stamps.h"
 #include "apps/objects/copy_properties.h"
+#include "apps/objects/form_ids.h"
 #include "apps/reports/errors.h"
 #include "apps/reports/report.h"
-#include "foundation/values/properties.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
@@ -88,8 +88,6 @@ class IdList {
   const char* name_;
 };
 
-// The values of that name in a form, as ids; 0 is left out.
-std::vector<uint32_t> ListSent(const HProperties& form, const char* name);
 // Those that name a user.
 std::vector<uint32_t> KeepUsers(std::vector<uint32_t> ids);
 

@@ -137,15 +137,15 @@ void LoadDocumentToDraft(uint32_t project_id, uint32_t document_id) {
 }
 
 void AddDraftNotifyMaster(const HProperties& form) {
-  AddReaders(GetDraft(), ListSentIds(form, "Master"));
+  AddReaders(GetDraft(), ListFormIds(form, "Master"));
 }
 
 void SetDraftNotifyMembers(const HProperties& form) {
-  SetReaders(GetDraft(), ListSentIds(form, kMembers));
+  SetReaders(GetDraft(), ListFormIds(form, kMembers));
 }
 
 void RemoveDraftNotifyMember(const HProperties& form) {
-  for (const uint32_t id : ListSentIds(form, "Member")) GetReaders(GetDraft()).Remove(id);
+  for (const uint32_t id : ListFormIds(form, "Member")) GetReaders(GetDraft()).Remove(id);
 }
 
 void PostDraft(HObject& document, DocumentAge age) {

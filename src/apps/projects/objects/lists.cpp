@@ -19,7 +19,7 @@ bool IsPlannedLater(HObject& task, HObject& other) {
 
 HValue HProjectList::CallMethod(const char* name, const HArgs& arguments) {
   if (!name || !IsSameName(name, "ChangeOrderAll") || arguments.IsEmpty()) return HValue();
-  for (const uint32_t id : ListSentIds(HCGIArgs::GetInstance(), arguments[0].GetString())) {
+  for (const uint32_t id : ListFormIds(HCGIArgs::GetInstance(), arguments[0].GetString())) {
     MoveToHead(id);
   }
   return HValue();

@@ -140,7 +140,7 @@ uint32_t EntryTask(uint32_t project_id, const HProperties& form, const Period& p
 
   HObject& task = AddNode(project, kTask, plan.parent);
   ApplyPlan(plan, kTask, task);
-  AddMembers(project, task, ListSentIds(form, kMembers), notices);
+  AddMembers(project, task, ListFormIds(form, kMembers), notices);
   SetItemValues(project, task, form);
   StampCreator(task);
   EndChange(project, task);
@@ -160,7 +160,7 @@ void ModifyTask(uint32_t project_id, uint32_t task_id, const HProperties& form,
   ApplyPlan(plan, kTask, task);
   AnnounceProgress(project, task, progress, notices);
   SetProgress(task, progress);
-  const std::vector<uint32_t> members = ListSentIds(form, kMembers);
+  const std::vector<uint32_t> members = ListFormIds(form, kMembers);
   KeepOnlyMembers(project, task, members);
   if (has_new_days) Relink(task);
   AddMembers(project, task, members, notices);
