@@ -174,6 +174,13 @@ class PagesTest(unittest.TestCase):
         taro.submit("Begin")
         self.assertNotIn("旧製品", taro.submit("Save", {products + "-4": []}).text)
 
+    def test_a_title_of_blanks_leaves_a_link_to_tap(self):
+        taro = self.phone("taro")
+        open_library(taro, "問い合わせ", "ライセンス")
+        title = name_of(taro.submit("編集する"), "件名")
+        taro.submit("Save", {title: "　"})
+        self.assertIn("No.3", open_library(taro, "問い合わせ").text)
+
     def test_a_form_without_fields_empties_nothing(self):
         taro = self.phone("taro")
         ids = find_ids(open_library(taro, "問い合わせ", "ライセンス"))

@@ -14,6 +14,7 @@
 #include "dbapp/values/comments/comment_files.h"
 #include "dbapp/values/comments/comment_settings.h"
 #include "dbapp/values/record_events.h"
+#include "foundation/text/text_checks.h"
 #include "server/arguments.h"
 
 using namespace dbapp;
@@ -24,7 +25,7 @@ constexpr char kNextNumber[] = "NextCommentNumber";  // of the record
 constexpr char kWriteTime[] = "CTime";               // of a comment
 constexpr int32_t kFirstNumber = 1;
 
-bool HasContent(const HString& text) { return !text.IsEmpty() || HasRequestCommentFiles(); }
+bool HasContent(const HString& text) { return !IsBlankText(text) || HasRequestCommentFiles(); }
 
 bool IsWrittenByVisitor(HTarget& comment) {
   const uint32_t visitor = GetVisitorId();

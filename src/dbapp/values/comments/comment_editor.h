@@ -23,9 +23,10 @@ struct NewRecordComment {
   int32_t reply = 0;
 };
 
-// Answers the key. HServerException 10204 without text and files; HQXException 13739 when the
-// library takes no comments, 13736 when the visitor may write none, 13984 for the mention of an
-// unknown user, and 13983, with the arguments "ErrorUID", for those who could not read it.
+// Answers the key. HServerException 10204 without files and with nothing but blanks; HQXException
+// 13739 when the library takes no comments, 13736 when the visitor may write none, 13984 for the
+// mention of an unknown user, and 13983, with the arguments "ErrorUID", for those who could not
+// read it.
 uint32_t AddRecordComment(uint32_t library, uint32_t record, const NewRecordComment& comment);
 // HQXException 13739 as above. Whoever may not edit the library deletes only his own comments
 // (13738) and only while he may write some (13736).

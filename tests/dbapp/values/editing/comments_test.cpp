@@ -65,7 +65,7 @@ TEST_F(CommentEditing, NumbersComeAgainOnlyWhenAllAreGoneAndTheTimeIsThatOfTheLa
 }
 
 TEST_F(CommentEditing, WritingNeedsTheRightAndDeletingTheWriterOrAnEditorOfTheLibrary) {
-  EXPECT_EQ(ErrorOf([&] { Write({""}); }), 10204);
+  EXPECT_EQ(ErrorOf([&] { Write({" \r\n　"}); }), 10204);
   const uint32_t key = Write({"mine"});
   const uint32_t of_guest = Write({.text = "a guest's", .mentioned = {taro_}}, "");
   EXPECT_EQ(ErrorOf([&] { Delete(key, "hanako"); }), 13738);
