@@ -138,6 +138,20 @@ TEST_F(ReportEvents, ALinkThatHasPassedToAnotherReportIsLeftToIt) {
   EXPECT_EQ(ReportOf(event), 0u);
 }
 
+TEST_F(ReportEvents, WhoReportsTooLateIsToldAndEntersAReportOfItsOwn) {
+  const uint32_t event = Plan(On(kDay));
+  Phone phone(site);
+  phone.LogIn("hanako");
+  phone.Post("p=reports/start&Begin=1" + For(event));
+  phone.Post("p=reports/write&Next=1&Subject=Late&SetDate=da.2024.5.10");
+  const uint32_t first = Report(event);
+  for (const int32_t count : {1, 2}) {
+    EXPECT_EQ(phone.Post("p=reports/confirm&Save=1").Shows("予定とは別の報告書"), count == 1);
+    EXPECT_EQ(site.Get("taro", [] { return GetReports().GetCount(); }), count);
+  }
+  EXPECT_EQ(ReportOf(event), first);
+}
+
 TEST_F(ReportEvents, ExceptionsAreKeptForTwoWeeks) {
   Send("taro", "7=da.2024.5.5&8=da.2024.5.6&9=da.2024.5.6&p=da.2024.5.6&10=x", {"SetException"});
   site.Get("taro", [] {
