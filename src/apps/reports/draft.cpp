@@ -143,7 +143,6 @@ void InitDraft(uint32_t company_id) {
 
 void InitDraftFromEvent(uint32_t event_id, const HDate& day) {
   const std::optional<ScheduledEvent> found = FindOccurrence(day, event_id);
-  // An event that he may not change could not be linked to the report in the end.
   if (!found || CalendarLogicAccess::IsChangeDenied(*found->event)) return InitDraft();
   HCalendarEvent& event = *found->event;
   HReport& draft = BeginDraft();

@@ -41,7 +41,8 @@ HReport& GetReportDraft();
 void ClearDraftContent(HReport& draft);
 void ClearDraft();
 
-// Each clears the draft first, and falls back on the first when its source is missing or hidden.
+// Each clears the draft first, and falls back on the first when its source is missing. An event that
+// the login user may not change counts as missing: it could not be linked to his report.
 //
 // For today, with the login user as its member and the form's defaults.
 void InitDraft(uint32_t company_id = 0);
