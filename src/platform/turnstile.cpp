@@ -1,7 +1,6 @@
 #include "platform/turnstile.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -14,14 +13,20 @@ namespace platform {
 
 namespace {
 
-constexpr std::int64_t kNanosecondsPerMillisecond = 1'000'000;
-constexpr long kRepeatNanoseconds = 10 * kNanosecondsPerMillisecond;
+constexpr std::int64_t kMillisecond = 1'000'000;  // in nanoseconds
+constexpr std::int64_t kSecond = 1000 * kMillisecond;
+
+// Two bytes of the file that are locked. Whoever comes takes the door until he is in the room: so a
+// writer who waits for the room keeps all later ones behind him, and not only those who come while
+// he is in it.
+constexpr off_t kDoor = 0;
+constexpr off_t kRoom = 1;
 
 // Interrupts the system calls of this thread from a moment on, which is the only way to end a wait
-// for flock. It repeats, since the first signal may come just before the call.
+// for a lock. It repeats, since the first signal may come just before the call.
 class Interruption {
  public:
-  explicit Interruption(std::int64_t milliseconds) {
+  explicit Interruption(std::int64_t moment) {
     struct sigaction action = {};
     action.sa_handler = [](int) {};
     sigaction(SIGRTMIN, &action, nullptr);
@@ -31,10 +36,9 @@ class Interruption {
     event.sigev_signo = SIGRTMIN;
     event._sigev_un._tid = gettid();
     is_set_ = timer_create(CLOCK_MONOTONIC, &event, &timer_) == 0;
-    const itimerspec times = {
-        .it_interval = {0, kRepeatNanoseconds},
-        .it_value = {milliseconds / 1000, milliseconds % 1000 * kNanosecondsPerMillisecond}};
-    if (is_set_) timer_settime(timer_, 0, &times, nullptr);
+    const itimerspec times = {.it_interval = {0, 10 * kMillisecond},
+                              .it_value = {moment / kSecond, moment % kSecond}};
+    if (is_set_) timer_settime(timer_, TIMER_ABSTIME, &times, nullptr);
   }
   ~Interruption() {
     if (is_set_) timer_delete(timer_);
@@ -49,19 +53,33 @@ class Interruption {
   bool is_set_ = false;
 };
 
+// Sets a lock of that type, or none, for this opening of the file. False when the time is over or
+// the file cannot be locked.
+bool SetLock(const File& file, off_t byte, short type, std::int64_t end) {
+  struct flock region = {};
+  region.l_type = type;
+  region.l_start = byte;
+  region.l_len = 1;
+  if (fcntl(file.Descriptor(), F_OFD_SETLK, &region) == 0) return true;
+
+  const Interruption interruption(end);
+  while (interruption.IsSet() && MonotonicNanoseconds() < end) {
+    if (fcntl(file.Descriptor(), F_OFD_SETLKW, &region) == 0) return true;
+    if (errno != EINTR) break;
+  }
+  return false;
+}
+
 }  // namespace
 
 Turnstile::Turnstile(const std::string& path, Mode mode, std::int64_t milliseconds) {
   if (milliseconds <= 0) return;
-  file_ = File(open(path.c_str(), O_RDONLY | O_CLOEXEC));
-  const int operation = mode == Mode::kAlone ? LOCK_EX : LOCK_SH;
-  if (!file_.IsOpen() || flock(file_.Descriptor(), operation | LOCK_NB) == 0) return;
-
-  const std::int64_t end = MonotonicNanoseconds() + milliseconds * kNanosecondsPerMillisecond;
-  const Interruption interruption(milliseconds);
-  while (interruption.IsSet() && flock(file_.Descriptor(), operation) != 0) {
-    if (errno != EINTR || MonotonicNanoseconds() >= end) return;
-  }
+  file_ = File(open(path.c_str(), O_RDWR | O_CLOEXEC));
+  if (!file_.IsOpen()) return;
+  const std::int64_t end = MonotonicNanoseconds() + milliseconds * kMillisecond;
+  if (!SetLock(file_, kDoor, F_WRLCK, end)) return;
+  SetLock(file_, kRoom, mode == Mode::kAlone ? F_WRLCK : F_RDLCK, end);
+  SetLock(file_, kDoor, F_UNLCK, end);
 }
 
 }  // namespace platform

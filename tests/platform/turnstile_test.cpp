@@ -1,0 +1,48 @@
+#include "platform/turnstile.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+#include <thread>
+#include <vector>
+
+#include "platform/clock.h"
+
+namespace {
+
+using platform::Turnstile;
+
+// There is always somebody inside, so that whoever wants to be alone never meets an empty one.
+TEST(Turnstile, LetsAWriterInThoughReadersKeepComing) {
+  char path[] = "/dev/shm/turnstile-XXXXXX";
+  close(mkstemp(path));
+  constexpr std::int64_t kPatience = 5000;  // milliseconds
+  std::atomic<int> inside = 0;
+  std::atomic<bool> is_over = false;
+  std::vector<std::thread> readers;
+  for (int i = 0; i < 4; ++i) {
+    readers.emplace_back([&, i] {
+      platform::Sleep(5 * i);
+      while (!is_over) {
+        const Turnstile turn(path, Turnstile::Mode::kTogether, 2 * kPatience);
+        ++inside;
+        platform::Sleep(20);
+        --inside;
+      }
+    });
+  }
+  platform::Sleep(50);
+  const std::int64_t start = platform::MonotonicNanoseconds();
+  {
+    const Turnstile turn(path, Turnstile::Mode::kAlone, kPatience);
+    EXPECT_EQ(inside, 0);
+  }
+  EXPECT_LT((platform::MonotonicNanoseconds() - start) / 1'000'000, kPatience);
+  is_over = true;
+  for (std::thread& reader : readers) reader.join();
+  std::filesystem::remove(path);
+}
+
+}  // namespace
