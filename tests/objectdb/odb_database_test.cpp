@@ -1,6 +1,7 @@
 #include "objectdb/stores/odb_database.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -149,6 +150,21 @@ TEST_F(OdbStore, KeepsItsFileToItself) {
   EXPECT_TRUE(other.Open(path, HDatabase::kReadOnly));
   EXPECT_TRUE(store.Open(path, HDatabase::kReadOnly));
   EXPECT_FALSE(store.Commit());
+}
+
+TEST_F(OdbStore, IsRefusedAndLeavesNoFileWhereTheDiskIsFull) {
+  const pid_t child = fork();
+  if (child == 0) {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit nothing = {};
+    setrlimit(RLIMIT_FSIZE, &nothing);
+    HDatabaseException error;
+    _exit(HOdbDatabase().Create(path, kWrite, &error) ? -1 : error.GetCause());
+  }
+  int status;
+  waitpid(child, &status, 0);
+  EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == kFileErrorGeneric);
+  EXPECT_EQ(folder.Count(), 0);
 }
 
 TEST_F(OdbStore, BringsItsMirrorUpToDate) {

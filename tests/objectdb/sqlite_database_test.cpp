@@ -15,6 +15,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/stores/odb_database.h"
 #include "platform/clock.h"
+#include "platform/directory_lock.h"
 #include "platform/turnstile.h"
 #include "temporary_folder.h"
 
@@ -317,6 +318,17 @@ pid_t Start(const Steps& steps) {
   return child;
 }
 
+// The same, once somebody sends SIGCONT.
+template <class Steps>
+pid_t StartStopped(const Steps& steps) {
+  const pid_t child = Start([&] {
+    std::raise(SIGSTOP);
+    return steps();
+  });
+  waitpid(child, nullptr, WUNTRACED);
+  return child;
+}
+
 // Waits for that answer; -1 when the process was killed.
 int Wait(pid_t child) {
   int status;
@@ -389,13 +401,10 @@ TEST_F(SQLiteStore, GoesToTheWriterWhoHasWaitedAndNotToTheQuickest) {
     return store.Commit(true);
   };
   const auto start_stopped = [&](int digit) {
-    const pid_t child = Start([&] {
-      std::raise(SIGSTOP);
+    return StartStopped([&] {
       HSQLiteDatabase store;
       return append(store, digit) && store.Close() ? 0 : 1;
     });
-    waitpid(child, nullptr, WUNTRACED);
-    return child;
   };
   const pid_t early = start_stopped(2), late = start_stopped(3);
   HSQLiteDatabase store;
@@ -422,6 +431,27 @@ TEST_F(SQLiteStore, OpensAllTheSameBehindSomebodyWhoNeverLeavesTheQueue) {
   const platform::Turnstile stuck(Path("a-journal").GetText(), platform::Turnstile::Mode::kAlone,
                                   1);
   EXPECT_TRUE(HSQLiteDatabase().Open(Path("a"), kWrite, nullptr, 1));
+}
+
+// Two make the same store, and the first is writing it when the other one is ready to place his.
+TEST_F(SQLiteStore, KeepsItsJournalWhenAnotherComesTooLateToMakeIt) {
+  Create("first");
+  const pid_t late = StartStopped([&] { return HSQLiteDatabase().MakeFile(Path("a"), nullptr); });
+  const int files = folder.Count();
+  auto lock = std::make_unique<platform::DirectoryLock>(Path("").GetText());
+  kill(late, SIGCONT);
+  while (folder.Count() == files) platform::Sleep(1);
+  platform::Sleep(100);
+
+  std::filesystem::rename(folder / "first", folder / "a");
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Open(Path("a"), kWrite));
+  SetNumber(store, 1);
+  store.WriteModified();
+  ASSERT_TRUE(std::filesystem::exists(folder / "a-journal"));
+  lock.reset();
+  EXPECT_EQ(Wait(late), false);
+  EXPECT_TRUE(std::filesystem::exists(folder / "a-journal"));
 }
 
 TEST_F(SQLiteStore, EndsWithBusyWhereTwoWaitForEachOther) {

@@ -42,11 +42,16 @@ bool HOdbDatabase::Create(const HString& path, int32_t access_mode, HDatabaseExc
   path_ = path.GetText();
   platform::File file;
   if (const std::error_code failure = file.Open(path_, kNewFile)) return RefuseFile(error, failure);
-  heap_.Open(std::move(file));
-  tree_.Create();
-  access_mode_ = access_mode;
-  CreateRoot();
-  if (Commit()) return true;
+  try {
+    heap_.Open(std::move(file));
+    tree_.Create();
+    access_mode_ = access_mode;
+    CreateRoot();
+    if (Commit()) return true;
+  } catch (const HFileException&) {
+    // The disk is full, say.
+  }
+  Close();
   platform::RemoveFile(path_);
   return Refuse(error, kFileErrorGeneric);
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/directory_lock.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
 
@@ -79,6 +80,10 @@ void HNewStore::Finish(uint32_t last_oid) {
 
 bool HNewStore::Place(bool replace) {
   if (connection_.Close() != SQLITE_OK) return false;
+  // Of several that make the same store, the first may be writing it by now: to look whether the
+  // place is free and to clear it are one step, or they would lose him his journal.
+  const platform::DirectoryLock lock(target_.substr(0, target_.rfind('/')));
+  if (!lock.IsHeld()) return false;
   if (platform::IsFile(target_)) {
     if (!replace) return false;
     RollBackHalfCommit(target_);
