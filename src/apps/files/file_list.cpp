@@ -3,10 +3,7 @@
 #include <algorithm>
 
 #include "apps/files/shared_file.h"
-#include "foundation/error_codes.h"
-#include "foundation/exception.h"
 #include "foundation/values/named_table.h"
-#include "objectdb/stores/database.h"
 
 namespace {
 
@@ -63,18 +60,7 @@ HIterator* HFileList::GetIterator() {
   std::ranges::sort(rows, StandsBefore);
   if (IsReverse()) std::ranges::reverse(rows);
 
-  sorted_.resize(rows.size());
-  std::ranges::transform(rows, sorted_.begin(), &Row::id);
-  position_ = 0;
-  return this;
-}
-
-bool HFileList::HasNext() {
-  while (position_ < sorted_.size() && !GetDatabase()->GetObject(sorted_[position_])) ++position_;
-  return position_ < sorted_.size();
-}
-
-HObject* HFileList::Next() {
-  if (!HasNext()) throw HInvalidArgumentException();
-  return GetDatabase()->GetObject(sorted_[position_++]);
+  std::vector<uint32_t> ids(rows.size());
+  std::ranges::transform(rows, ids.begin(), &Row::id);
+  return StartWalk(ids);
 }

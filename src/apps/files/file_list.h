@@ -1,8 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "objectdb/model/relation.h"
 
 // The live files of a folder. It is stored in the order in which they came; its walk is sorted.
@@ -19,14 +16,10 @@ class HFileList : public HRelationList {
   void SetProperty(const char* name, const HValue& value) override;
 
   HIterator* GetIterator() override;
-  bool HasNext() override;
-  HObject* Next() override;
 
  private:
   // What files are ordered by: a text or a number.
   using SortKey = HValue (*)(HObject& file);
 
   SortKey sort_key_ = nullptr;
-  std::vector<uint32_t> sorted_;
-  size_t position_ = 0;
 };

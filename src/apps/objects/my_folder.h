@@ -39,13 +39,9 @@ class HMyFolderCollection : public HBTreeCollection<HTimeStampItem> {
  public:
   using HBTreeCollection::HBTreeCollection;
 
-  // "GetOffsetItem"(offset [, name]) answers the key of the entry that many places after the first,
-  // as a number, and puts its object's id into the request's argument of that name: 0 and no value
-  // beyond the last entry. It answers and changes nothing for a negative offset or an empty folder.
+  // "GetOffsetItem" (offset_item.h) answers the time stamp of an element, as a number; the other
+  // half is its id.
   HValue CallMethod(const char* name, const HArgs& arguments) override;
-
- private:
-  HValue GetOffsetItem(const HArgs& arguments);
 };
 
 class HMyFolderRelation : public HTimeStampRelation {

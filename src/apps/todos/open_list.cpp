@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "apps/todos/todo.h"
-#include "foundation/exception.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"
 
@@ -39,21 +38,10 @@ HObject* HToDoRelation::GetObject(const char* name) {
 
 HIterator* HToDoRelation::GetIterator() {
   const std::vector<HObject*> chosen = Choose();
-  walk_.resize(chosen.size());
-  std::ranges::transform(chosen, walk_.begin(), &HObject::GetOID);
-  if (IsReverse()) std::ranges::reverse(walk_);
-  next_ = 0;
-  return this;
-}
-
-bool HToDoRelation::HasNext() {
-  while (next_ < walk_.size() && !GetDatabase()->GetObject(walk_[next_])) ++next_;
-  return next_ < walk_.size();
-}
-
-HObject* HToDoRelation::Next() {
-  if (!HasNext()) throw HInvalidArgumentException();
-  return GetDatabase()->GetObject(walk_[next_++]);
+  std::vector<uint32_t> ids(chosen.size());
+  std::ranges::transform(chosen, ids.begin(), &HObject::GetOID);
+  if (IsReverse()) std::ranges::reverse(ids);
+  return StartWalk(ids);
 }
 
 bool HToDoRelation::Accepts(HObject& item) {

@@ -29,8 +29,6 @@ class HToDoRelation : public HRelationList {
   HObject* GetObject(const char* name) override;
 
   HIterator* GetIterator() override;
-  bool HasNext() override;
-  HObject* Next() override;
 
  private:
   bool Accepts(HObject& item);
@@ -45,7 +43,4 @@ class HToDoRelation : public HRelationList {
   int32_t position_ = 0;
   bool has_row_limit_ = false;
   int32_t rows_ = 20;
-
-  std::vector<uint32_t> walk_;
-  size_t next_ = 0;
 };

@@ -33,7 +33,7 @@ int32_t HContainerList::Find(uint32_t oid) const {
 }
 
 int32_t HContainerList::FindNear(uint32_t oid, int32_t place) const {
-  for (const int32_t near : {place + 1, place, place - 1}) {
+  for (const int32_t near : {place, place - 1, place + 1}) {
     const auto index = static_cast<size_t>(near);
     if (index < items_.size() && items_[index].GetOID() == oid) return near;
   }
@@ -176,6 +176,11 @@ HIterator* HContainerList::GetIterator() {
   return this;
 }
 
+HIterator* HContainerList::StartWalk(const std::vector<uint32_t>& oids) {
+  cursor_.Start(*this, oids);
+  return this;
+}
+
 bool HContainerList::HasNext() { return cursor_.Peek(*this) != nullptr; }
 
 HObject* HContainerList::Next() {
@@ -203,16 +208,32 @@ void HContainerList::WriteBody(HDatabaseBuffer& buffer) const {
 }
 
 void HListCursor::Start(const HContainerList& list) {
-  oids_ = list.GetOIDs();
-  if (list.IsReverse()) std::ranges::reverse(oids_);
+  steps_.clear();
+  for (const HCollectionItem& item : list.items_) {
+    steps_.push_back({item.GetOID(), static_cast<int32_t>(steps_.size())});
+  }
+  if (list.IsReverse()) std::ranges::reverse(steps_);
   next_ = 0;
+  drift_ = 0;
+}
+
+void HListCursor::Start(const HContainerList& list, const std::vector<uint32_t>& oids) {
+  std::unordered_map<uint32_t, int32_t> places;
+  for (const HCollectionItem& item : list.items_) {
+    places.emplace(item.GetOID(), static_cast<int32_t>(places.size()));
+  }
+  steps_.clear();
+  for (const uint32_t oid : oids) steps_.push_back({oid, places[oid]});
+  next_ = 0;
+  drift_ = 0;
 }
 
 HObject* HListCursor::Peek(HContainerList& list) {
-  for (; next_ < oids_.size(); ++next_) {
-    const int32_t place = list.FindNear(oids_[next_], place_);
+  for (; next_ < steps_.size(); ++next_) {
+    const auto [oid, old_place] = steps_[next_];
+    const int32_t place = list.FindNear(oid, old_place + drift_);
     if (place < 0) continue;
-    place_ = place;
+    drift_ = place - old_place;
     HCollectionItem& item = list.items_[static_cast<size_t>(place)];
     if (HObject* object = item.Resolve(list.GetDatabase())) return object;
   }

@@ -9,20 +9,26 @@
 
 class HContainerList;
 
-// Where a walk over a list stands. It meets, once each and in the list's direction, the elements
-// that the list had at the start and still has, however they are removed or moved on the way.
+// Where a walk over a list stands. It meets, once each, the elements that the list had at the start
+// and still has, however they are removed or moved on the way.
 class HListCursor {
  public:
+  // All elements in the list's direction, or these in this order.
   void Start(const HContainerList& list);
+  void Start(const HContainerList& list, const std::vector<uint32_t>& oids);
   // The object that comes next; null after the last.
   HObject* Peek(HContainerList& list);
   void Pass() { ++next_; }
 
  private:
-  std::vector<uint32_t> oids_;
+  struct Step {
+    uint32_t oid;
+    int32_t place;  // in the list, at the start
+  };
+  std::vector<Step> steps_;
   size_t next_ = 0;
-  // Where in the list the latest one was found.
-  int32_t place_ = 0;
+  // How far the latest one had moved since.
+  int32_t drift_ = 0;
 };
 
 // An ordered list of stored objects that it owns: each is in it once, came in as a new object, and
@@ -89,6 +95,8 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
   // Adds the object before the element at that place, or at the end, for lists that keep an order
   // of their own.
   bool InsertAt(int32_t index, HObject* object);
+  // Starts the list's walk over these of its elements, for lists that pages sort or narrow.
+  HIterator* StartWalk(const std::vector<uint32_t>& oids);
 
  private:
   friend class HListCursor;

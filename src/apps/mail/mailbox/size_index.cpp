@@ -2,9 +2,8 @@
 
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/folders.h"
+#include "apps/objects/offset_item.h"
 #include "foundation/error_codes.h"
-#include "objectdb/trees/map_walk.h"
-#include "server/arguments.h"
 #include "server/named_objects.h"
 
 using namespace mail;
@@ -17,17 +16,10 @@ constexpr char kSizeIndex[] = "SizeIndex";
 
 HValue HMailDWordCollection::CallMethod(const char* name, const HArgs& arguments) {
   if (!name || !IsSameName(name, "GetOffsetItem")) return HValue();
-  HBTreeMap<HDWordItem>& map = *GetMap();
-  int32_t offset = arguments[0].GetLong();
-  if (arguments.IsEmpty() || offset < 0 || map.GetEntryCount() == 0) return HValue();
-
-  HBTreeCursor<HDWordItem> cursor(map);
-  for (cursor.SeekStart(false); offset > 0 && cursor.Get(); --offset) cursor.Move(false);
-  const HDWordItem* entry = cursor.Get();
-  if (arguments.GetCount() > 1) {
-    HCGIArgs::GetInstance().SetValue(arguments[1].GetString(), entry ? entry->GetKey() : HValue());
-  }
-  return entry ? entry->oid : 0;
+  return GetOffsetItem(
+      *GetMap(), HWalkOrder::kOldestFirst, arguments,
+      [](const HDWordItem& entry) { return entry.oid; },
+      [](const HDWordItem& entry) { return entry.key; });
 }
 
 HMailDWordRelation* mail::FindSizeIndex(HTarget& folder) {

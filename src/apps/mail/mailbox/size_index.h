@@ -7,9 +7,8 @@ class HMailDWordCollection : public HBTreeCollection<HDWordItem> {
  public:
   using HBTreeCollection::HBTreeCollection;
 
-  // "GetOffsetItem"(offset [, name]) answers the id of the element that many places after the
-  // smallest, and puts its size into the request's argument of that name: 0 and no value beyond the
-  // largest. It answers and changes nothing for a negative offset or an empty folder.
+  // "GetOffsetItem" (apps/objects/offset_item.h) answers the id of an element, from the smallest
+  // up; the other half is its size.
   HValue CallMethod(const char* name, const HArgs& arguments) override;
 };
 

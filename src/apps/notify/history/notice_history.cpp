@@ -247,23 +247,9 @@ std::vector<HObject*> HNoticeHistoryList::ListSorted() {
 }
 
 HIterator* HNoticeHistoryList::GetIterator() {
-  rest_of_walk_.clear();
   if (sort_ == Sort::kNone) return HRecycleList::GetIterator();
-  for (HObject* entry : ListSorted()) rest_of_walk_.push_back(entry->GetOID());
-  if (!IsReverse()) std::ranges::reverse(rest_of_walk_);
-  return this;
-}
-
-bool HNoticeHistoryList::HasNext() {
-  if (sort_ == Sort::kNone) return HRecycleList::HasNext();
-  while (!rest_of_walk_.empty() && !ContainsOID(rest_of_walk_.back())) rest_of_walk_.pop_back();
-  return !rest_of_walk_.empty();
-}
-
-HObject* HNoticeHistoryList::Next() {
-  if (sort_ == Sort::kNone) return HRecycleList::Next();
-  if (!HasNext()) throw HInvalidArgumentException();
-  HObject* entry = GetByOID(rest_of_walk_.back());
-  rest_of_walk_.pop_back();
-  return entry;
+  std::vector<uint32_t> ids;
+  for (HObject* entry : ListSorted()) ids.push_back(entry->GetOID());
+  if (IsReverse()) std::ranges::reverse(ids);
+  return StartWalk(ids);
 }

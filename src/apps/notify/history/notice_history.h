@@ -100,8 +100,6 @@ class HNoticeHistoryList : public HRecycleList {
   bool Trim() override;
 
   HIterator* GetIterator() override;
-  bool HasNext() override;
-  HObject* Next() override;
 
  protected:
   // Without a list for removed entries they are deleted.
@@ -118,6 +116,4 @@ class HNoticeHistoryList : public HRecycleList {
   Sort sort_ = Sort::kNone;
   int32_t save_days_ = 1;
   bool can_overlap_ = false;
-  // What a sorted walk has still to answer, the next one last.
-  std::vector<uint32_t> rest_of_walk_;
 };
