@@ -19,6 +19,7 @@ constexpr Names kTextFields = {"Event", "Detail", "Memo", "Private"};
 constexpr Names kDateFields = {"SetDate", "EndDate", "SetTime", "EndTime", "Banner"};
 constexpr Names kRuleFields = {"Type",  "Week",      "WDay",  "Day",
                                "Limit", "LimitDate", "Apply", "ApplyDate"};
+constexpr char kRevision[] = "Revision";
 constexpr Names kMenuFields = {HCalendarEvent::kMenuType, HCalendarEvent::kMenuColor};
 
 void Store(HObject& fields, Names names, HValue (*get)(const char*)) {
@@ -59,7 +60,10 @@ void CalendarDraft::Take(const HString& step) {
       {"RP", &CalendarDraft::TakeRule},   {"MM", &CalendarDraft::TakeTexts},
       {"USH", &CalendarDraft::TakeUsers}, {"FSH", &CalendarDraft::TakeFacilities},
   };
-  if (const auto* take = FindNamed(kSteps, step)) (this->**take)();
+  const auto* take = FindNamed(kSteps, step);
+  if (!take) return;
+  (this->**take)();
+  fields_.SetPropertyLong(kRevision, fields_.GetProperty(kRevision).GetLong() + 1);
 }
 
 void CalendarDraft::Clear() {

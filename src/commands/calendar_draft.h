@@ -7,7 +7,8 @@
 
 // The event that the login user is entering over several pages: "Temp" of the schedule's object in
 // his personal store. It has the fields of those forms as its properties, and the lists "Users" and
-// "Facilities".
+// "Facilities". Its "Revision" grows with each step, so that a page can tell whether the draft is
+// still what it has shown.
 //
 // Dates and times are values of the page, which may be sent in parts; all else is read from the
 // request.

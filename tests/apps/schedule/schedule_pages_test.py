@@ -152,6 +152,34 @@ class PagesTest(unittest.TestCase):
         self.assertIn("見回りの記録", page.text)
         self.assertNotIn("この報告書の予定", page.text)
 
+    def test_only_what_was_confirmed_is_stored(self):
+        taro = self.phone("taro")
+        shown = []
+        for title in "朝礼", "終礼":
+            taro.open(f"schedule/dates&Date={day(30)}")
+            taro.submit("Next", {"SetTime.Hour": 6, "EndTime.Hour": 7})
+            shown.append(taro.submit("Next", Detail=title))
+        taro.page = shown[0]
+        again = taro.submit("Save")
+        self.assertRegex(again.text, "(?s)まだ保存していません.*終礼")
+        self.assertNotIn("終礼", taro.open(f"schedule/day&Date={day(30)}").text)
+        taro.page = again
+        self.assertRegex(taro.submit("Save").text, "(?s)予定を保存しました.*終礼")
+
+    def test_a_long_memo_and_many_comments_come_in_parts(self):
+        phone = self.phone("taro", sites.FEATURE_PHONE)
+        event = self.enter(phone, f"schedule/dates&Date={day(30)}", "読書会", Memo="序" + "文" * 9000 + "結び")
+        for number in range(1, 8):
+            phone.follow("コメントを書く")
+            phone.submit("Save", Data=f"第{number}章" + "章" * 500)
+        self.assertRegex(phone.page.text, "(?s)序文.*第7章.*第3章")
+        self.assertLess(len(phone.page.body), 20 * 1024)
+        self.assertRegex(phone.follow("古いコメント").text, "(?s)第2章.*第1章")
+        self.assertIn("第7章", phone.follow("新しいコメント").text)
+        while "結び" not in phone.page.text:
+            phone.follow("本文の続き")
+            self.assertIn("第7章", phone.page.text)
+
     def test_a_mails_values_fill_the_forms(self):
         taro = self.phone("taro")
         taro.open(f"schedule/dates&RP=1&RType=week&WType=lastweek&wday=5&SetDate={day(1)}&SetTime=tm.18.30.0"
