@@ -26,15 +26,15 @@ class HMailHit : public HObject {
 // The search through a user's mail and notes, a page of hits at a time. Pages set
 //
 //   "SearchText"     words, each of which must occur in one of the fields that are added to the
-//   child
-//                    "SearchItems": "SB" (subject), "DT" (text), "FR", "TO", "CC" and "BCC"
+//                    child "SearchItems": "SB" (subject), "DT" (text), "FR", "TO", "CC" and "BCC"
 //   "FID"            one folder, with those below unless "SubFolder" is 0; or "ElementMode" for all
 //                    elements as one list; else it goes through all folders, the trash last
 //   "Flagged", "Unread", "MailAccountID", "NoContents", "MA" (0 finds nothing)
-//   "Sort"           "Size" or "Modify" instead of the time of creation; "Reverse" from the least
-//   up "Rows"           how many hits a page has; 0 for all "SearchNum"      how many elements are
-//   looked at, 1000 at the start; 0 for all "Head", "HFID"   where the page begins: the number of
-//   an element in that folder
+//   "Sort"           "Size" or "Modify" instead of the time of creation; "Reverse" for the
+//                    least first
+//   "Rows"           how many hits a page has; 0 for all
+//   "SearchNum"      how many elements are looked at, 1000 at the start; 0 for all
+//   "Head", "HFID"   where the page begins: the number of an element in that folder
 //
 // and read "Size", the number of hits, and where the pages around begin: "Prev" and "PFID", "Next"
 // and "NFID"; -1 and 0 for none. It runs at the first reading, and again after one of the last four
