@@ -186,10 +186,13 @@ HValue MaySeeSchedule(const HArgs& arguments) {
   return TrueOrEmpty(CalendarLogicAccess::MaySeeSchedule(arguments[0].GetDWord()));
 }
 
-HValue MaySeeEvent(const HArgs& arguments) {
+template <bool (*IsAllowed)(HCalendarEvent&)>
+HValue AskAboutEvent(const HArgs& arguments) {
   HCalendarEvent* event = AsEvent(arguments[0].GetObject());
-  return TrueOrEmpty(event && !CalendarLogicAccess::IsHiddenFrom(*event));
+  return TrueOrEmpty(event && IsAllowed(*event));
 }
+
+bool MaySee(HCalendarEvent& event) { return !CalendarLogicAccess::IsHiddenFrom(event); }
 
 HValue GetEventById(const HArgs& arguments) {
   const uint32_t id = arguments[0].GetDWord();
@@ -277,7 +280,9 @@ HValue EntryMemo(const HArgs&) {
 }
 
 constexpr Named<HCommandBase::Method> kMethods[] = {
-    {"MaySeeEvent", MaySeeEvent},
+    {"MaySeeEvent", AskAboutEvent<MaySee>},
+    {"MayChangeEvent", AskAboutEvent<CalendarLogicAccess::MayChange>},
+    {"MayDeleteEvent", AskAboutEvent<CalendarLogicAccess::MayDelete>},
     {"MaySeeSchedule", MaySeeSchedule},
     {"Draft", Draft},
     {"PreSharedDraft", PreSharedDraft},

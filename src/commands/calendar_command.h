@@ -23,6 +23,8 @@
 //   DeleteFollow()            "FollowID"
 //
 //   MaySeeSchedule(id), MaySeeEvent(event)   no list asks these by itself
+//   MayChangeEvent(event)     also by a comment
+//   MayDeleteEvent(event)
 //   GetEventById(id)          nothing also for an event that is hidden. Sets "FirstDate"
 //   GetDefaultLimitDate(date, months), IsValidDate(value)
 //

@@ -59,6 +59,12 @@ bool IsReachable(HCalendarEvent& event, const TargetRule& rule) {
   return AreTargetsOpen(GetAllMembers(event), rule) && IsLetIn(event, OrLoginId(rule.user_id));
 }
 
+bool IsProtected(HCalendarEvent& event) {
+  const uint32_t user_id = GetLoginId();
+  const bool is_involved = event.GetCreatorId() == user_id || event.HasUser(user_id);
+  return !is_involved && GetSetting(kProtectsEvents) >= 1;
+}
+
 void CheckMayTouch(HCalendarEvent& event, int32_t error) {
   CheckTargets(GetAllMembers(event), {.error = error, .demand = TargetRule::kAnyOpen});
   CheckProtected(event, error);
@@ -82,9 +88,7 @@ void CheckTargets(const Ids& ids, const TargetRule& rule) {
 }
 
 void CheckProtected(HCalendarEvent& event, int32_t error) {
-  const uint32_t user_id = GetLoginId();
-  const bool is_involved = event.GetCreatorId() == user_id || event.HasUser(user_id);
-  if (!is_involved && GetSetting(kProtectsEvents) >= 1) throw HQXException(error);
+  if (IsProtected(event)) throw HQXException(error);
 }
 
 void CheckPrivate(HCalendarEvent& event, Allowance allowance, int32_t error, uint32_t user_id) {
@@ -128,6 +132,15 @@ bool IsHiddenFrom(HCalendarEvent& event, uint32_t user_id, Report report) {
   return !IsReachable(
       event,
       {.demand = TargetRule::kAnyOpen, .level = kReads, .user_id = user_id, .report = report});
+}
+
+bool MayChange(HCalendarEvent& event) {
+  return !IsProtected(event) &&
+         IsReachable(event, {.demand = TargetRule::kAnyOpen, .report = Report::kNothing});
+}
+
+bool MayDelete(HCalendarEvent& event) {
+  return !IsProtected(event) && IsReachable(event, {.report = Report::kNothing});
 }
 
 bool IsChangeDenied(HCalendarEvent& event) {

@@ -49,7 +49,11 @@ void CheckDelete(HCalendarEvent& event);
 bool MaySeeSchedule(uint32_t id);
 // An event is seen by whoever may see the schedule of one of its members, unless it is private.
 bool IsHiddenFrom(HCalendarEvent& event, uint32_t user_id = 0, Report report = Report::kNothing);
-// The same for changing, and with a report.
+// The same for changing, and with a report. It does not ask the setting "Protected".
 bool IsChangeDenied(HCalendarEvent& event);
+// Whether the login user can change the event and comment on it, and whether he can delete it, so
+// that pages offer no more than that.
+bool MayChange(HCalendarEvent& event);
+bool MayDelete(HCalendarEvent& event);
 
 }  // namespace CalendarLogicAccess

@@ -198,6 +198,9 @@ TEST_F(Rights, FollowTheSchedulesOfAnEventsMembers) {
     EXPECT_TRUE(CalendarLogicAccess::IsChangeDenied(*FindStoredEvent(own)));
     EXPECT_TRUE(CalendarLogicAccess::IsHiddenFrom(*FindStoredEvent(own), hanako));
     EXPECT_FALSE(CalendarLogicAccess::IsHiddenFrom(*FindStoredEvent(shared), hanako));
+    EXPECT_FALSE(CalendarLogicAccess::MayChange(*FindStoredEvent(own)));
+    EXPECT_TRUE(CalendarLogicAccess::MayChange(*FindStoredEvent(shared)));
+    EXPECT_FALSE(CalendarLogicAccess::MayDelete(*FindStoredEvent(shared)));
   });
 }
 
@@ -222,6 +225,9 @@ TEST_F(Rights, KeepOutsidersFromPrivateAndProtectedEvents) {
     return EntryFromFreeTimes({{0, 1}, {}, {{taro}}, true});
   });
   EXPECT_EQ(ErrorAs("hanako", [&] { AddFollow({May(2), secret, "of the group"}); }), 14303);
+  const auto may_change = [&] { return CalendarLogicAccess::MayChange(*FindStoredEvent(secret)); };
+  site.Get("hanako", [&] { EXPECT_FALSE(may_change()); });
+  site.Get("jiro", [&] { EXPECT_TRUE(may_change()); });
   EXPECT_EQ(ErrorAs("ken", [&] { FixTempEvent(temporary); }), 14303);
   EXPECT_EQ(ErrorAs("ken", [&] { DeleteTemporaryEvents(May(2), temporary, "ALL"); }), 14304);
   EXPECT_EQ(ErrorAs("taro",
