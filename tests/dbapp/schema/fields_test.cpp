@@ -118,6 +118,18 @@ TEST_F(Fields, CalculationsTakeOperandsAsShownAndAreEmptyWithoutThem) {
   });
 }
 
+// As in a plan that takes each month's balance and its interest from the month before.
+TEST_F(Fields, ALongChainOfCalculationsIsCheckedAtOnce) {
+  site_.Post("taro", [&] {
+    uint32_t last = Add("Type=Number");
+    for (int32_t month = 0; month < 40; ++month) {
+      last =
+          Add("Type=Calc&CalcType=Operation&Operand1=%lu&Operator=Plus&Operand2=%lu", last, last);
+    }
+    EXPECT_TRUE(IsNumericField(Fetch(last)));
+  });
+}
+
 TEST_F(Fields, TimeCalculationsKnowTheirKindsAndWhatIsTooLongIsEmpty) {
   site_.Post("taro", [&] {
     const uint32_t born = Add("Type=Date");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
@@ -32,21 +33,34 @@ std::optional<double> GetNumericOperandValue(HTarget& root, HRecord& record, uin
 
 bool HDBCalculator::IsValid() {
   HTarget* root = GetLibraryRootOf(*this);
-  if (!root || IsCircular(*root)) return false;
-  const auto is_numeric = [root](uint32_t id) {
-    HDBField* field = FindLibraryField(*root, id);
-    return field && IsNumericField(*field);
-  };
-  const auto is_operand = [&](size_t side) {
+  if (!root) return false;
+  // Each formula that it builds on is checked once, however many of the others use it.
+  std::vector<HDBCalculator*> formulas = {this};
+  for (size_t place = 0; place < formulas.size(); ++place) {
+    HDBCalculator& formula = *formulas[place];
+    if (!formula.IsComplete() || formula.IsCircular(*root)) return false;
+    for (const uint32_t id : formula.ListOperandFields()) {
+      HDBField* field = FindLibraryField(*root, id);
+      if (field && field->GetTypeCode() == HDBFieldType::kNumber) continue;
+      const bool is_calculated = field && field->GetTypeCode() == HDBFieldType::kCalc;
+      HDBCalculator* used = is_calculated ? GetFieldCalculator(*field) : nullptr;
+      if (!used) return false;
+      if (std::ranges::find(formulas, used) == formulas.end()) formulas.push_back(used);
+    }
+  }
+  return true;
+}
+
+bool HDBCalculator::IsComplete() {
+  const auto has_operand = [this](size_t side) {
     const HValue operand = GetOperand(side);
-    return operand.IsEmpty() ? !GetProperty(kConstants[side]).IsEmpty()
-                             : is_numeric(operand.GetDWord());
+    return operand.IsEmpty() ? !GetProperty(kConstants[side]).IsEmpty() : operand.GetDWord() != 0;
   };
   switch (GetKind()) {
     case Kind::kOperation:
-      return is_operand(0) && is_operand(1);
+      return has_operand(0) && has_operand(1);
     case Kind::kSum:
-      return GetObject(kSumFields) && std::ranges::all_of(ListOperandFields(), is_numeric);
+      return GetObject(kSumFields) != nullptr;
     default:
       return false;
   }

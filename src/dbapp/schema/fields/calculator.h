@@ -25,6 +25,8 @@ class HDBCalculator : public dbapp::Formula {
   HValue Calculate(HTarget& root, HRecord& record, uint32_t field);
 
  private:
+  // Whether it names every operand, be it a constant or a field.
+  bool IsComplete();
   std::optional<double> Sum(HTarget& root, HRecord& record, uint32_t field);
   std::optional<double> Operate(HTarget& root, HRecord& record, uint32_t field);
   std::optional<double> GetOperandValue(HTarget& root, HRecord& record, uint32_t field,
