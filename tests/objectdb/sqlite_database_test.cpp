@@ -14,8 +14,10 @@
 #include "objectdb/model/class_registry.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/odb_database.h"
+#include "objectdb/stores/store_file.h"
 #include "platform/clock.h"
 #include "platform/directory_lock.h"
+#include "platform/termination.h"
 #include "platform/turnstile.h"
 #include "temporary_folder.h"
 
@@ -431,6 +433,16 @@ TEST_F(SQLiteStore, OpensAllTheSameBehindSomebodyWhoNeverLeavesTheQueue) {
   const platform::Turnstile stuck(Path("a-journal").GetText(), platform::Turnstile::Mode::kAlone,
                                   1);
   EXPECT_TRUE(HSQLiteDatabase().Open(Path("a"), kWrite, nullptr, 1));
+}
+
+TEST_F(SQLiteStore, IsGoneWhenItsMakerIsToldToEnd) {
+  EXPECT_EQ(Wait(Start([&] {
+              platform::CleanUpOnTermination();
+              const HNewStore store(Path("a"));
+              return std::raise(SIGTERM);
+            })),
+            -1);
+  EXPECT_EQ(folder.Count(), 0);
 }
 
 // Two make the same store, and the first is writing it when the other one is ready to place his.

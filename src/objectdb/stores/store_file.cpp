@@ -5,6 +5,7 @@
 #include "platform/directory_lock.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
+#include "platform/termination.h"
 
 namespace {
 
@@ -35,6 +36,7 @@ HNewStore::HNewStore(std::string target, std::string path)
 
 HNewStore::HNewStore(const HString& target)
     : HNewStore(target.GetText(), std::string(target.GetText()) + "-new" + platform::RandomHex(4)) {
+  platform::RemoveOnTermination(path_);
   Create(path_);
 }
 
@@ -43,7 +45,9 @@ HNewStore::HNewStore() : HNewStore("", "") { Create(":memory:"); }
 HNewStore::~HNewStore() {
   insert_.Finalize();
   connection_.Close();
-  if (!path_.empty()) RemoveDatabaseFiles(path_);
+  if (path_.empty()) return;
+  RemoveDatabaseFiles(path_);
+  platform::ForgetForTermination(path_);
 }
 
 void HNewStore::Create(const std::string& path) {
