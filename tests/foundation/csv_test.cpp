@@ -38,6 +38,7 @@ TEST(Csv, ReadsTheSameForwardAndBackward) {
   const Case cases[] = {
       {"a,\"b,c\",,\"d\"\"e\"\r\n", {{"a", "b,c", "", "d\"e"}}},
       {"1\n2\r3\r\n", {{"1"}, {"2"}, {"3"}}},
+      {"1\r\r2", {{"1"}, {""}, {"2"}}},
       {"a,b", {{"a", "b"}}},
       {"a\r\n\"b\"", {{"a"}, {"b"}}},
       {"a\r\nb", {{"a"}, {"b"}}},

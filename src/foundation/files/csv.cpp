@@ -80,9 +80,13 @@ FieldEnd ReadFieldBackward(HFileIterator& at, std::string& bytes) {
 // Moves to where the next record begins: from inside a record, to the one after it.
 void AlignForward(HFileIterator& at) {
   if (at.IsAtBegin()) return;
-  if (!IsLineEnd(at.PeekPrevious()) && at.PeekPrevious() != 0)
+  const uint8_t previous = at.PeekPrevious();
+  if (previous == '\r') {
+    if (at.GetCurrent() == '\n') at.Next();
+  } else if (previous != '\n' && previous != 0) {
     while (!at.IsAtEnd() && !IsLineEnd(at.GetCurrent())) at.Next();
-  if (at.PeekPrevious() != '\n') SkipLineEnd(at);
+    SkipLineEnd(at);
+  }
   while (!at.IsAtEnd() && at.GetCurrent() == 0) at.Next();
 }
 
