@@ -78,9 +78,10 @@ TEST_F(FileSteps, WhatCanBeForeseenIsRefusedWhileQueueing) {
 TEST_F(FileSteps, AStepCanBeTakenBack) {
   directory_.Write("file/Address/7", "text");
   EXPECT_TRUE(steps_.RemoveStoredFile("Address", 7));
-  EXPECT_TRUE(steps_.MoveStoredFileById("Address", 7, "Mail", 8));
+  EXPECT_EQ(CodeOf([&] { steps_.MoveStoredFileById("Address", 7, "Mail", 8); }), 10302);
   steps_.RemoveStep(0);
-  EXPECT_THROW(steps_.RemoveStep(1), HInvalidArgumentException);
+  EXPECT_THROW(steps_.RemoveStep(0), HInvalidArgumentException);
+  EXPECT_TRUE(steps_.MoveStoredFileById("Address", 7, "Mail", 8));
   EXPECT_EQ(steps_.GetSteps()[0].GetKind(), kFileStepMove);
   steps_.PerformAll();
   EXPECT_EQ(Contents("file/Mail/8"), "text");

@@ -173,7 +173,8 @@ bool HFileTransaction::Contains(const HString& path) const {
 bool HFileTransaction::TakesAway(const HString& path) const {
   bool is_gone = false;
   for (const HServerFileAction& step : steps_) {
-    if (step.kind == kFileStepMove && step.source == path) is_gone = true;
+    const bool takes = step.kind == kFileStepMove || step.kind == kFileStepRemove;
+    if (takes && step.source == path) is_gone = true;
     if (Produces(step, path)) is_gone = false;
   }
   return is_gone;
