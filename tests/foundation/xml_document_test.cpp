@@ -51,4 +51,22 @@ TEST(XmlDocument, ReadsBrokenTextAsFarAsItGoesAndNothingBesides) {
   EXPECT_EQ(document.CountNodes("//*"), 0);
 }
 
+TEST(XmlDocument, EntitiesCannotMakeAShortTextEndless) {
+  std::string types = "<!ENTITY e0 '0123456789'>";
+  for (int i = 1; i <= 6; ++i) {
+    types += "<!ENTITY e" + std::to_string(i) + " '";
+    for (int copy = 0; copy < 10; ++copy) types += "&e" + std::to_string(i - 1) + ";";
+    types += "'>";
+  }
+  HXmlDocument document;
+  HString text;
+  document.LoadFromString("<!DOCTYPE a [" + types + "]><a>&e6;</a>");
+  document.GetXPathText("/a", text);
+  EXPECT_LT(text.GetLength(), 1 << 20);
+
+  ASSERT_TRUE(document.LoadFromString("<!DOCTYPE a [" + types + "]><a>&e1;</a>"));
+  EXPECT_TRUE(document.GetXPathText("/a", text));
+  EXPECT_EQ(text.GetLength(), 100);
+}
+
 }  // namespace

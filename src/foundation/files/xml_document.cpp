@@ -23,6 +23,13 @@ XPathResult Evaluate(xmlXPathContext* context, const char* expression) {
   return {xmlXPathEvalExpression(BAD_CAST expression, context), xmlXPathFreeObject};
 }
 
+// Nothing that the text names is fetched: these options ask for no entities and no schemas.
+xmlDoc* Parse(const HString& xml, int options) {
+  return xmlReadMemory(
+      xml.GetText(), xml.GetLength(), nullptr, nullptr,
+      XML_PARSE_RECOVER | XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | options);
+}
+
 int CountNodes(const XPathResult& result) {
   return result && result->type == XPATH_NODESET ? xmlXPathNodeSetGetLength(result->nodesetval) : 0;
 }
@@ -45,11 +52,12 @@ bool HXmlDocument::LoadFromString(std::string_view text) {
   HString xml;
   if (!FilterXmlText(text, xml)) return false;
 
-  // Nothing that the text names is fetched: these options ask for no entities and no schemas.
   auto data = std::make_unique<Data>();
-  data->document.reset(xmlReadMemory(xml.GetText(), xml.GetLength(), nullptr, nullptr,
-                                     XML_PARSE_RECOVER | XML_PARSE_HUGE | XML_PARSE_NONET |
-                                         XML_PARSE_NOERROR | XML_PARSE_NOWARNING));
+  data->document.reset(Parse(xml, XML_PARSE_HUGE));
+  // Entities made of entities can turn a few lines into gigabytes. The library refuses those, but
+  // not where it takes texts of any size.
+  const xmlDtd* const types = data->document ? data->document->intSubset : nullptr;
+  if (types && types->entities) data->document.reset(Parse(xml, 0));
   if (!data->document || !xmlDocGetRootElement(data->document.get())) return false;
   xmlSetGenericErrorFunc(nullptr, IgnoreError);  // for the expressions
   data->context.reset(xmlXPathNewContext(data->document.get()));
