@@ -260,6 +260,34 @@ TEST_F(DamagedValue, IsRefusedBeforeItTakesMemory) {
     EXPECT_EQ(ReadCode(bytes), 0);
 }
 
+// An archive with an answer of its own to what is not there, as files have.
+class EndingArchive final : public HArchive {
+ public:
+  explicit EndingArchive(std::string bytes) : bytes_(std::move(bytes)) {
+    cursor_ = bytes_.data();
+    limit_ = cursor_ + bytes_.size();
+  }
+
+ private:
+  bool ReadMore(void*, int32_t) override { throw HFileException(kFileErrorEndOfFile); }
+  bool WriteMore(const void*, int32_t) override { return false; }
+
+  std::string bytes_;
+};
+
+TEST(ShortArchive, RefusesTextsAndListsAsItDoesNumbers) {
+  const std::pair<const char*, void (*)(HArchive&)> kCases[] = {
+      {"05 00", [](HArchive& archive) { archive.ReadLong(); }},
+      {"05 00 FE FF 00 00 41", [](HArchive& archive) { archive.ReadString(); }},
+      {"05 00 00 00 41", [](HArchive& archive) { archive.ReadString(); }},
+      {"05 00 00 00 41", [](HArchive& archive) { archive.ReadCount(4); }},
+  };
+  for (const auto& [bytes, read] : kCases) {
+    EndingArchive archive(Bytes(bytes));
+    EXPECT_THROW(read(archive), HFileException) << bytes;
+  }
+}
+
 TEST_F(DamagedValue, TextBeyondTheLimitIsStoredEmpty) {
   SetArchiveStringLimit(3);
   EXPECT_EQ(Stored(HValue("abc")), Bytes("03 00 00 00 03 00 FE FF 00 00 61 62 63"));

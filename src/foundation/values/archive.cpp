@@ -18,11 +18,6 @@ bool IsAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char byte) { return (byte & 0x80) == 0; });
 }
 
-// What a short read of the fixed fields does as well.
-void RefuseRead() {
-  if (checks) throw HToolsException(3);
-}
-
 }  // namespace
 
 int32_t GetArchiveStringLimit() { return string_limit; }
@@ -48,9 +43,12 @@ HString HArchive::ReadString() {
   const uint32_t size = is_marked ? uint32_t{ReadShort()} << 16 | (first & 0xFFFF) : first;
   const int32_t length = static_cast<int32_t>(size);
   if (length <= 0) return HString();
-  if (string_limit >= 0 && length > string_limit) return RefuseRead(), HString();
+  if (string_limit >= 0 && length > string_limit) {
+    if (checks) throw HToolsException(3);
+    return HString();
+  }
   if (checks && length > kLongestText) throw HToolsException(5);
-  if (length > GetRemaining()) return RefuseRead(), HString();
+  if (length > GetRemaining()) return ReadMore(nullptr, length), HString();
   if (is_marked) {
     HString text;
     ReadBytes(text.GetBuffer(length), length);
@@ -71,7 +69,7 @@ int32_t HArchive::ReadCount(int32_t item_size) {
   const int32_t count = ReadLong();
   if (count <= 0) return 0;
   if (int64_t{count} * item_size <= GetRemaining()) return count;
-  RefuseRead();
+  ReadMore(nullptr, count);
   return 0;
 }
 
