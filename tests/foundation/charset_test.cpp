@@ -63,6 +63,8 @@ TEST(Charset, ReportsIllFormedTextAndConvertsTheRest) {
   text = "kept";
   EXPECT_FALSE(AssignFromCharset(text, nullptr, "a"));
   EXPECT_EQ(text, "kept");
+  EXPECT_TRUE(AssignFromCharset(text, GetShiftJisConverter(), std::string_view()));
+  EXPECT_EQ(text, "");
 }
 
 TEST(Charset, LongTextsFit) {

@@ -113,6 +113,8 @@ UConverter* GetUtf8Converter() {
 
 bool AssignFromCharset(HString& text, UConverter* converter, std::string_view bytes) {
   if (!converter) return false;
+  // The library takes a null pointer, which an empty view may hold, for an error.
+  if (bytes.empty()) return text = HString(), true;
   Misfits misfits;
   UErrorCode status = U_ZERO_ERROR;
   UConverterToUCallback old_callback;
