@@ -8,6 +8,7 @@
 #include "apps/schedule/calendar/days.h"
 #include "commands/value_vector.h"
 #include "foundation/files/config_file.h"
+#include "foundation/text/digest.h"
 #include "foundation/text/query.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
@@ -28,6 +29,7 @@ namespace {
 // A form names here each list of check boxes that it showed, since none is sent when all are clear.
 constexpr const char* kShownLists = "Shown";
 constexpr const char* kNotice = "_Notice";
+constexpr const char* kAnswer = "_Answer";
 
 // What a form must not hand back to the phone, and what the kit adds to every form itself.
 constexpr std::string_view kNeverResent[] = {"Password", "Retype", "Current",  "a",
@@ -197,9 +199,45 @@ HValue SetNotice(const HArgs& arguments) {
 
 HValue TakeNotice(const HArgs&) {
   HSession* session = IsCurrentUserLoggedIn() ? GetCurrentSystem().GetSession() : nullptr;
-  const HValue notice = session ? session->GetValues().GetProperty(kNotice) : HValue();
-  if (!notice.IsEmpty()) session->GetValues().RemoveProperty(kNotice);
+  if (!session) return HValue();
+  const HValue notice = session->GetValues().GetProperty(kNotice);
+  for (const char* name : {kNotice, kAnswer}) {
+    if (!session->GetValues().GetProperty(name).IsEmpty())
+      session->GetValues().RemoveProperty(name);
+  }
   return notice;
+}
+
+// Empty for a form with a password, which a stored digest would help to guess.
+HString MakeFormDigest() {
+  HString form;
+  for (const auto& [name, value] : GetMobileServer().GetSentForm()) {
+    if (IsSameName(name.View(), "Password")) return HString();
+    form.AppendFormat("%s=%s&", UrlEncodeForm(name.View()),
+                      UrlEncodeForm(value.GetString().View()));
+  }
+  for (const HFileItem& file : HMultiPart::GetInstance()) {
+    form.AppendFormat("%s=%lu&", UrlEncodeForm(file.GetFileName().View()), file.GetSize());
+  }
+  return Md5Hex(form.View());
+}
+
+HValue SetAnswer(const HArgs& arguments) {
+  HSession* session = GetCurrentSystem().GetSession();
+  const HString digest = session ? MakeFormDigest() : HString();
+  if (!digest.IsEmpty()) {
+    session->GetValues().SetProperty(kAnswer, digest + " " + arguments[0].GetString());
+  }
+  return HValue();
+}
+
+HValue FindAnswer(const HArgs&) {
+  HSession* session = GetCurrentSystem().GetSession();
+  const HValue answer = session ? session->GetValues().GetProperty(kAnswer) : HValue();
+  if (answer.IsEmpty()) return HValue();
+  const HString digest = MakeFormDigest() + " ";
+  return answer.View().starts_with(digest.View()) ? answer.GetString().MidFrom(digest.GetLength())
+                                                  : HValue();
 }
 
 // The installation's own texts come before those that it shares with others.
@@ -288,6 +326,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"WriteSentForm", WriteSentForm},
     {"SetNotice", SetNotice},
     {"TakeNotice", TakeNotice},
+    {"SetAnswer", SetAnswer},
+    {"FindAnswer", FindAnswer},
     {"ErrorText", FindErrorText},
     {"WeekDay", GetWeekDay},
     {"DatePart", GetDatePart},

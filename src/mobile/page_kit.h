@@ -23,6 +23,8 @@
 //   WriteSentForm()                writes hidden fields that send this request's form again
 //
 //   SetNotice(text), TakeNotice()  a line that waits in the session for the next page
+//   SetAnswer(target)              remembers, until that page, where this form has led
+//   FindAnswer()                   that target when the same form comes again before it
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
 //   DatePart(moment, part)         its "Date", "Year", "Month", "Day" or "WeekDay" (0 for Sunday)

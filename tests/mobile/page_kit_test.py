@@ -11,10 +11,12 @@ PAGE = """% include "_kit"
 %   NeedText("Title")
 %   Need(Title != "bad", 10204)
 %   set Calendar.Title = Title
+%   set Calendar.Times = Calendar.Times + 1
 %   Done(Kit.Here(), "保存しました。")
 % end
 % Head("Trial", "i", "トップ")
 % Value("Stored", Calendar.Title)
+% Value("Times", Calendar.Times)
 % UploadForm(Kit.To("trial", "ID", ID))
 % Field("Title", "Title", "first")
 % PasswordField("Password", "Password")
@@ -70,6 +72,17 @@ class PageKitTest(unittest.TestCase):
             page = self.phone.send(Request("p=trial", (("Save", "1"), ("Title", title), mode)))
             self.assertIn("保存しました。 Stored " + title, page.text)
         self.assertNotIn("保存しました", self.phone.open("trial").text)
+
+    def test_a_button_pressed_twice_acts_once_until_its_answer_is_shown(self):
+        def press(title):
+            return Request("p=trial", (("r", "Plexon"), ("Save", "1"), ("Title", title)))
+
+        first, second = self.phone.ask(press("one")), self.phone.ask(press("one"))
+        self.assertEqual(first.head["Location"], second.head["Location"])
+        self.assertIn("保存しました。 Stored one Times 1", self.phone.send(press("one")).text)
+        self.assertIn("Times 2", self.phone.send(press("one")).text)
+        self.phone.ask(press("one"))
+        self.assertIn("Stored two Times 4", self.phone.send(press("two")).text)
 
     def test_a_needed_text_is_more_than_blanks(self):
         for text, error in ("", 10204), ("  ", 10204), ("　 ", 10204), ("0", 0), (" a", 0):

@@ -166,7 +166,7 @@ class Phone:
 
     def log_in(self, account, password=None):
         fields = (("_Name", account), ("Password", password or "demo-" + account), ("_Login", "1"), ("r", "Plexon"))
-        address = self._ask(Request("p=Login", fields)).head["Location"]
+        address = self.ask(Request("p=Login", fields)).head["Location"]
         self.session = urllib.parse.parse_qs(address.partition("?")[2])["a"][0]
         self.open("i")
         return self
@@ -204,14 +204,15 @@ class Phone:
 
     def send(self, request):
         for _ in range(5):
-            self.page = self._ask(request)
+            self.page = self.ask(request)
             self.history.append(self.page)
             if "Location" not in self.page.head:
                 return self.page
             request = Request.from_address(self.page.head["Location"])
         raise AssertionError(f"endless redirects at {request}")
 
-    def _ask(self, request):
+    def ask(self, request):
+        """The answer alone, as if the phone never got to the page that it may lead to."""
         environment = {
             "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo", "ASAN_OPTIONS": "detect_leaks=0",
             "HTTP_HOST": "phone.example", "SCRIPT_NAME": "/" + PROGRAM, "HTTP_USER_AGENT": self.user_agent,
