@@ -153,6 +153,7 @@ TEST_F(SendingMail, ARefusedMailLeavesNeitherTheHouseNorACopyButItsDraft) {
       {"To=a@example.jp&CC=" + Encode("b@example.jp, \"open"), 14703},
       {"To=" + Encode("a@example.jp\r\nBcc: x@example.jp"), 14703},
       {"To=a@example.jp+b@example.jp", 14703},
+      {"To=" + Encode("a@example.jp,　b@example.jp"), 14703},
       {"To=" + Encode("A <a@example.jp>; B <b@example.jp>"), 14703},
       {"To=a@example.jp,nobody@example.jp" + file, 1115},
       {"To=a@example.jp&Data=" + std::string(25, 'x') + file, 14704},
