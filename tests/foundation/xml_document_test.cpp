@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/clock.h"
 #include "support/temp_directory.h"
 
 namespace {
@@ -53,16 +54,21 @@ TEST(XmlDocument, ReadsBrokenTextAsFarAsItGoesAndNothingBesides) {
 
 TEST(XmlDocument, EntitiesCannotMakeAShortTextEndless) {
   std::string types = "<!ENTITY e0 '0123456789'>";
-  for (int i = 1; i <= 6; ++i) {
+  for (int i = 1; i <= 8; ++i) {
     types += "<!ENTITY e" + std::to_string(i) + " '";
     for (int copy = 0; copy < 10; ++copy) types += "&e" + std::to_string(i - 1) + ";";
     types += "'>";
   }
+  const std::int64_t start = platform::MonotonicNanoseconds();
   HXmlDocument document;
   HString text;
-  document.LoadFromString("<!DOCTYPE a [" + types + "]><a>&e6;</a>");
-  document.GetXPathText("/a", text);
-  EXPECT_LT(text.GetLength(), 1 << 20);
+  for (const auto& [element, place] :
+       {std::pair{"<a>&e8;</a>", "/a"}, {"<a b='&e8;'/>", "/a/@b"}}) {
+    document.LoadFromString("<!DOCTYPE a [" + types + "]>" + element);
+    document.GetXPathText(place, text);
+    EXPECT_LT(text.GetLength(), 1 << 20) << element;
+  }
+  EXPECT_LT((platform::MonotonicNanoseconds() - start) / 1'000'000'000, 5);
 
   ASSERT_TRUE(document.LoadFromString("<!DOCTYPE a [" + types + "]><a>&e1;</a>"));
   EXPECT_TRUE(document.GetXPathText("/a", text));

@@ -1,5 +1,6 @@
 #include "foundation/files/xml_document.h"
 
+#include <libxml/SAX2.h>
 #include <libxml/parser.h>
 #include <libxml/xpath.h>
 #include <libxml/xpathInternals.h>
@@ -23,11 +24,23 @@ XPathResult Evaluate(xmlXPathContext* context, const char* expression) {
   return {xmlXPathEvalExpression(BAD_CAST expression, context), xmlXPathFreeObject};
 }
 
+// Entities made of entities can turn a few lines into gigabytes. The library refuses those, but not
+// where it takes texts of any size: so a text with entities has its limits.
+void DeclareEntity(void* context, const xmlChar* name, int type, const xmlChar* public_id,
+                   const xmlChar* system_id, xmlChar* content) {
+  static_cast<xmlParserCtxt*>(context)->options &= ~XML_PARSE_HUGE;
+  xmlSAX2EntityDecl(context, name, type, public_id, system_id, content);
+}
+
 // Nothing that the text names is fetched: these options ask for no entities and no schemas.
-xmlDoc* Parse(const HString& xml, int options) {
-  return xmlReadMemory(
-      xml.GetText(), xml.GetLength(), nullptr, nullptr,
-      XML_PARSE_RECOVER | XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | options);
+xmlDoc* Parse(const HString& xml) {
+  const std::unique_ptr<xmlParserCtxt, decltype(&xmlFreeParserCtxt)> context(xmlNewParserCtxt(),
+                                                                             xmlFreeParserCtxt);
+  if (!context) return nullptr;
+  context->sax->entityDecl = DeclareEntity;
+  return xmlCtxtReadMemory(context.get(), xml.GetText(), xml.GetLength(), nullptr, nullptr,
+                           XML_PARSE_RECOVER | XML_PARSE_HUGE | XML_PARSE_NONET |
+                               XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
 }
 
 int CountNodes(const XPathResult& result) {
@@ -53,11 +66,7 @@ bool HXmlDocument::LoadFromString(std::string_view text) {
   if (!FilterXmlText(text, xml)) return false;
 
   auto data = std::make_unique<Data>();
-  data->document.reset(Parse(xml, XML_PARSE_HUGE));
-  // Entities made of entities can turn a few lines into gigabytes. The library refuses those, but
-  // not where it takes texts of any size.
-  const xmlDtd* const types = data->document ? data->document->intSubset : nullptr;
-  if (types && types->entities) data->document.reset(Parse(xml, 0));
+  data->document.reset(Parse(xml));
   if (!data->document || !xmlDocGetRootElement(data->document.get())) return false;
   xmlSetGenericErrorFunc(nullptr, IgnoreError);  // for the expressions
   data->context.reset(xmlXPathNewContext(data->document.get()));
