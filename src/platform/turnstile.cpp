@@ -30,6 +30,11 @@ class Interruption {
     struct sigaction action = {};
     action.sa_handler = [](int) {};
     sigaction(SIGRTMIN, &action, nullptr);
+    // Whoever started the process may have left it all signals blocked.
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGRTMIN);
+    pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
 
     sigevent event = {};
     event.sigev_notify = SIGEV_THREAD_ID;

@@ -4,11 +4,13 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <csignal>
 #include <filesystem>
 #include <thread>
 #include <vector>
 
 #include "platform/clock.h"
+#include "support/temp_directory.h"
 
 namespace {
 
@@ -43,6 +45,29 @@ TEST(Turnstile, LetsAWriterInThoughReadersKeepComing) {
   is_over = true;
   for (std::thread& reader : readers) reader.join();
   std::filesystem::remove(path);
+}
+
+// As a process does that a server with threads has started.
+TEST(Turnstile, EndsItsWaitThoughAllSignalsAreBlocked) {
+  const TempDirectory directory;
+  const std::string path = directory.Write("queue", "");
+  std::atomic<bool> is_inside = false, is_over = false;
+  std::thread other([&] {
+    const Turnstile turn(path, Turnstile::Mode::kAlone, 50);
+    is_inside = true;
+    for (int i = 0; i < 300 && !is_over; ++i) platform::Sleep(10);
+  });
+  while (!is_inside) platform::Sleep(1);
+
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_BLOCK, &all, &before);
+  const std::int64_t start = platform::MonotonicNanoseconds();
+  { const Turnstile turn(path, Turnstile::Mode::kAlone, 50); }
+  EXPECT_LT((platform::MonotonicNanoseconds() - start) / 1'000'000, 2000);
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  is_over = true;
+  other.join();
 }
 
 }  // namespace
