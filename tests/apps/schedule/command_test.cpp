@@ -11,6 +11,7 @@
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
 #include "server/sent_arguments.h"
+#include "support/phone.h"
 
 namespace {
 
@@ -201,6 +202,22 @@ TEST_F(Rights, FollowTheSchedulesOfAnEventsMembers) {
     EXPECT_FALSE(CalendarLogicAccess::MayChange(*FindStoredEvent(own)));
     EXPECT_TRUE(CalendarLogicAccess::MayChange(*FindStoredEvent(shared)));
     EXPECT_FALSE(CalendarLogicAccess::MayDelete(*FindStoredEvent(shared)));
+  });
+}
+
+TEST_F(Rights, LetAParticipantLeaveASeriesThatHeMayNotDelete) {
+  const uint32_t series = Enter("jiro", "series", Every({Rule::kDaily}, May(2)), {{taro, jiro}});
+  Administer([&] { Restrict(jiro, {{taro, 10}}); });
+  const std::string event = "&Date=da.2024.5.2&EID=" + Text(series);
+  Phone phone(site);
+  phone.LogIn("taro");
+  EXPECT_TRUE(phone.Get("p=schedule/event" + event).Shows("schedule/delete"));
+  const Answer form = phone.Get("p=schedule/delete" + event);
+  EXPECT_TRUE(form.Shows("value=\"Single\" checked"));
+  EXPECT_FALSE(form.Shows("value=\"All\""));
+  phone.Post("p=schedule/delete&r=Plexon&Delete=1&Apply=all&Member=Single" + event);
+  site.Get("jiro", [&] {
+    EXPECT_THAT(FindStoredEvent(series)->GetMembers().users, ElementsAre(jiro));
   });
 }
 
