@@ -216,9 +216,8 @@ TEST_F(Rights, LetAParticipantLeaveASeriesThatHeMayNotDelete) {
   EXPECT_TRUE(form.Shows("value=\"Single\" checked"));
   EXPECT_FALSE(form.Shows("value=\"All\""));
   phone.Post("p=schedule/delete&r=Plexon&Delete=1&Apply=all&Member=Single" + event);
-  site.Get("jiro", [&] {
-    EXPECT_THAT(FindStoredEvent(series)->GetMembers().users, ElementsAre(jiro));
-  });
+  site.Get("jiro",
+           [&] { EXPECT_THAT(FindStoredEvent(series)->GetMembers().users, ElementsAre(jiro)); });
 }
 
 TEST_F(Rights, KeepOutsidersFromPrivateAndProtectedEvents) {
