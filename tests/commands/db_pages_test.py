@@ -37,13 +37,8 @@ def post(phone, target, **fields):
 
 
 class PagesTest(unittest.TestCase):
-    @classmethod
-    def setUpClass(cls):
-        cls.company = sites.Installation()
-        cls.addClassCleanup(cls.company.remove)
-
     def setUp(self):
-        self.site = sites.Installation(copy_of=self.company)
+        self.site = sites.Installation()
         self.addCleanup(self.site.remove)
 
     def phone(self, account):

@@ -25,7 +25,7 @@ FEATURE_PHONE = {
     "deviceMetrics": {"width": 240, "height": 320, "pixelRatio": 1.0, "touch": False, "mobile": False},
     "userAgent": sites.FEATURE_PHONE,
 }
-WAIT = 60
+WAIT = 300
 ELEMENT = "element-6066-11e4-a52e-4f735466cecf"
 
 

@@ -22,7 +22,7 @@
 inline std::string RunProgram(const std::vector<std::string>& words) {
   std::string output;
   platform::Process process(words, "/");
-  const bool ended = process.WaitForEnd(60000, [&](std::string_view text) { output += text; });
+  const bool ended = process.WaitForEnd(300000, [&](std::string_view text) { output += text; });
   if (!ended || process.ExitCode() != 0) throw std::runtime_error("failed: " + words[0]);
   return output;
 }

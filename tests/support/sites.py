@@ -3,7 +3,9 @@
 A test that imports this is started as `NAME_test.py BUILD`.
 """
 
+import atexit
 import dataclasses
+import functools
 import html.parser
 import os
 import pathlib
@@ -28,12 +30,12 @@ class Installation:
     def __init__(self, users=None, markup=False, copy_of=None):
         self.directory = tempfile.TemporaryDirectory()
         self.path = pathlib.Path(self.directory.name) / "site"
-        if copy_of:
-            shutil.copytree(copy_of.path, self.path)
-            return
-        subprocess.run([BUILD / "newinstall", self.path], check=True, text=True, input=users or "")
         if users is None:
-            subprocess.run([BUILD / "sampledata", self.path, *["--markup"] * markup], check=True)
+            # The mail accounts of the sample data hold these ports.
+            ports = os.environ.get("DEMO_POP3_PORT"), os.environ.get("DEMO_SMTP_PORT")
+            shutil.copytree(copy_of.path if copy_of else make_company(markup, ports), self.path)
+        else:
+            subprocess.run([BUILD / "newinstall", self.path], check=True, text=True, input=users)
 
     def run_job(self, statements, writes="1"):
         """Runs statements of the page language that may change the main store, or what `writes` names, and answers what they wrote."""
@@ -43,6 +45,17 @@ class Installation:
 
     def remove(self):
         self.directory.cleanup()
+
+
+@functools.cache
+def make_company(markup, _ports):
+    """Once for all tests of a script: it takes longer than most of them."""
+    directory = tempfile.TemporaryDirectory()
+    atexit.register(directory.cleanup)
+    path = pathlib.Path(directory.name) / "site"
+    subprocess.run([BUILD / "newinstall", path], check=True, stdin=subprocess.DEVNULL)
+    subprocess.run([BUILD / "sampledata", path, *["--markup"] * markup], check=True)
+    return path
 
 
 @dataclasses.dataclass(frozen=True)
@@ -214,7 +227,7 @@ class Phone:
     def ask(self, request):
         """The answer alone, as if the phone never got to the page that it may lead to."""
         environment = {
-            "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo", "ASAN_OPTIONS": "detect_leaks=0",
+            "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo", "ASAN_OPTIONS": "detect_leaks=0:malloc_context_size=2",
             "HTTP_HOST": "phone.example", "SCRIPT_NAME": "/" + PROGRAM, "HTTP_USER_AGENT": self.user_agent,
             "REQUEST_METHOD": "GET", "QUERY_STRING": f"a={self.session}&{request.query}",
         }

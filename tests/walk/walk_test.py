@@ -126,19 +126,21 @@ class WalkTest(unittest.TestCase):
             cls.addClassCleanup(site.remove)
             return site
 
-        cls.company = own(Installation())
-        copy = lambda: own(Installation(copy_of=cls.company))
-        cls.copy = staticmethod(copy)
         walks = {
-            "taro": (copy(), "taro", SMARTPHONE, True),
-            "feature phone": (copy(), "taro", FEATURE_PHONE, True),
-            "guest": (copy(), "guest"),
+            "taro": (own(Installation()), "taro", SMARTPHONE, True),
+            "feature phone": (own(Installation()), "taro", FEATURE_PHONE, True),
+            "guest": (own(Installation()), "guest"),
             "markup": (own(Installation(markup=True)), "taro", SMARTPHONE, True),
             "new installation": (own(Installation("Only One\tonly\tdemo-only\n")), "only"),
         }
         with concurrent.futures.ThreadPoolExecutor() as pool:
             cls.walks = dict(zip(walks, pool.map(lambda arguments: walk(*arguments), walks.values())))
         cls.requests = list(dict.fromkeys(page.request for page in cls.walks["taro"][0].history))
+
+    def make_site(self):
+        site = Installation()
+        self.addCleanup(site.remove)
+        return site
 
     def assertNone(self, faults):
         faults = list(dict.fromkeys(faults))
@@ -153,7 +155,7 @@ class WalkTest(unittest.TestCase):
         self.assertNone(sorted(list_pages() - {page_name(request) for request in self.requests}))
 
     def test_guest_reads_and_changes_nothing_that_is_closed_to_him(self):
-        site = self.copy()
+        site = self.make_site()
         taro, guest = Phone(site).log_in("taro"), Phone(site).log_in("guest")
         readings = [request for request in self.requests if request.fields is None]
         read_secrets(taro, readings)  # what is only new goes away with the first look
@@ -169,7 +171,7 @@ class WalkTest(unittest.TestCase):
         self.assertNone(f"guest has changed {text}" for text in secrets - read_secrets(taro, readings))
 
     def test_nobody_gets_past_the_log_in(self):
-        site = self.copy()
+        site = self.make_site()
         stored, nobody = digest_files(site, "xn5/data/**/*bx"), Phone(site)
         self.assertNone(str(request) for request in self.requests if nobody.send(request).title != "ログイン")
         self.assertEqual(digest_files(site, "xn5/data/**/*bx"), stored)
