@@ -53,12 +53,13 @@ class Phone:
         self.downloads = pathlib.Path(self.files.name) / "downloads"
         self.address = f"http://127.0.0.1:{driver_port}/session"
         options = {
-            "args": ["--headless=new", "--disable-gpu", "--disable-dev-shm-usage", *["--no-sandbox"] * (os.getuid() == 0)],
+            "binary": "/usr/bin/chromium-headless-shell",
+            "args": ["--disable-gpu", "--disable-dev-shm-usage", *["--no-sandbox"] * (os.getuid() == 0)],
             "mobileEmulation": model,
-            "prefs": {"download.default_directory": str(self.downloads)},
         }
         started = self.call("", {"capabilities": {"alwaysMatch": {"goog:chromeOptions": options}}})
         self.address += "/" + started["sessionId"]
+        self.command("Browser.setDownloadBehavior", behavior="allow", downloadPath=str(self.downloads))
 
     def call(self, path, data=None, method=None):
         body = None if data is None else json.dumps(data).encode()
@@ -69,6 +70,10 @@ class Phone:
                 return json.load(answer)["value"]
         except urllib.error.HTTPError as error:
             raise RuntimeError(json.load(error)["value"]["message"]) from None
+
+    def command(self, name, **parameters):
+        """One of the browser's own protocol."""
+        return self.call("/goog/cdp/execute", {"cmd": name, "params": parameters})
 
     def run(self, script, *arguments):
         return self.call("/execute/sync", {"script": script, "args": arguments})
@@ -158,8 +163,8 @@ class Phone:
             return
         size = {"width": self.model["deviceMetrics"]["width"],
                 "height": self.run("return Math.ceil(document.documentElement.getBoundingClientRect().height)")}
-        whole_page = {"captureBeyondViewport": True, "clip": {"x": 0, "y": 0, "scale": 1, **size}}
-        picture = self.call("/goog/cdp/execute", {"cmd": "Page.captureScreenshot", "params": whole_page})
+        picture = self.command("Page.captureScreenshot", captureBeyondViewport=True,
+                               clip={"x": 0, "y": 0, "scale": 1, **size})
         path = pathlib.Path(os.environ["PICTURES"], name + ".png")
         path.parent.mkdir(parents=True, exist_ok=True)
         path.write_bytes(base64.b64decode(picture["data"]))

@@ -47,7 +47,7 @@ class WebServer {
 // pages that they led to.
 inline std::string LoadInBrowser(const std::string& address) {
   const TempDirectory profile;
-  return RunProgram({"chromium", "--headless", "--no-sandbox", "--disable-gpu",
+  return RunProgram({"chromium-headless-shell", "--no-sandbox", "--disable-gpu",
                      "--disable-dev-shm-usage", "--log-level=3", "--user-data-dir=" + profile / "",
                      "--virtual-time-budget=20000", "--dump-dom", address});
 }
