@@ -43,10 +43,7 @@ RunningProgram::RunningProgram(const std::vector<std::string>& words,
   lseek(body, 0, SEEK_SET);
 
   std::vector<std::string> arguments = words;
-  // Looking for leaks and noting who allocated what would take longer than the request; the tests'
-  // own requests still do both.
-  std::vector<std::string> variables = {"TZ=Asia/Tokyo", "PATH=/usr/bin:/bin",
-                                        "ASAN_OPTIONS=detect_leaks=0:malloc_context_size=2"};
+  std::vector<std::string> variables = {"TZ=Asia/Tokyo", "PATH=/usr/bin:/bin"};
   for (const auto& [variable, value] : environment) variables.push_back(variable + "=" + value);
   posix_spawn_file_actions_t actions;
   posix_spawn_file_actions_init(&actions);

@@ -227,7 +227,7 @@ class Phone:
     def ask(self, request):
         """The answer alone, as if the phone never got to the page that it may lead to."""
         environment = {
-            "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo", "ASAN_OPTIONS": "detect_leaks=0:malloc_context_size=2",
+            "X_TARVEX_PLEXON_USER_DIR": str(self.installation.path), "TZ": "Asia/Tokyo",
             "HTTP_HOST": "phone.example", "SCRIPT_NAME": "/" + PROGRAM, "HTTP_USER_AGENT": self.user_agent,
             "REQUEST_METHOD": "GET", "QUERY_STRING": f"a={self.session}&{request.query}",
         }

@@ -7,6 +7,7 @@ data; the walk goes on from all that he sees there. WALK=schedule,board keeps it
 import collections
 import concurrent.futures
 import hashlib
+import itertools
 import os
 import pathlib
 import re
@@ -157,7 +158,11 @@ class WalkTest(unittest.TestCase):
     def test_guest_reads_and_changes_nothing_that_is_closed_to_him(self):
         site = self.make_site()
         taro, guest = Phone(site).log_in("taro"), Phone(site).log_in("guest")
-        readings = [request for request in self.requests if request.fields is None]
+        showing = {}  # a request for each secret
+        for page in self.walks["taro"][0].history:
+            if page.request.fields is None:
+                showing = {text: page.request for text in page.texts if SECRET in text} | showing
+        readings = dict.fromkeys(showing.values())
         read_secrets(taro, readings)  # what is only new goes away with the first look
         secrets = read_secrets(taro, readings)
         own_store = f"xn5/data/personal/{taro.page.head['X-Tarvex-User']}.odbx"
@@ -168,13 +173,22 @@ class WalkTest(unittest.TestCase):
         pages = guest.history + self.walks["guest"][0].history
         self.assertNone(f"guest reads a secret by {page.request}" for page in pages if tells_secret(page))
         self.assertEqual(digest_files(site, own_store), stored)
-        self.assertNone(f"guest has changed {text}" for text in secrets - read_secrets(taro, readings))
+        missing = secrets - read_secrets(taro, readings)
+        if missing:  # perhaps only from these pages
+            missing -= read_secrets(taro, [request for request in self.requests if request.fields is None])
+        self.assertNone(f"guest has changed {text}" for text in missing)
 
     def test_nobody_gets_past_the_log_in(self):
-        site = self.make_site()
-        stored, nobody = digest_files(site, "xn5/data/**/*bx"), Phone(site)
-        self.assertNone(str(request) for request in self.requests if nobody.send(request).title != "ログイン")
-        self.assertEqual(digest_files(site, "xn5/data/**/*bx"), stored)
+        def find_answered(site, requests):
+            stored, nobody = digest_files(site, "xn5/data/**/*bx"), Phone(site)
+            answered = [str(request) for request in requests if nobody.send(request).title != "ログイン"]
+            changed = stored.items() ^ digest_files(site, "xn5/data/**/*bx").items()
+            return answered + sorted({f"changes {path.name}" for path, _ in changed})
+
+        with concurrent.futures.ThreadPoolExecutor(4) as pool:
+            faults = pool.map(find_answered, [self.make_site() for _ in range(4)],
+                              [self.requests[first::4] for first in range(4)])
+        self.assertNone(itertools.chain(*faults))
 
 
 class SourceTest(unittest.TestCase):
