@@ -140,6 +140,9 @@ TEST(String, SearchesFromBothEnds) {
   EXPECT_EQ(text.Find("ab", 1), 3);
   EXPECT_EQ(text.Find("", 0), -1);
   EXPECT_EQ(text.Find("ab", text.GetLength()), -1);
+  const HString copy = text;
+  EXPECT_EQ(text.Find(copy), 0);
+  EXPECT_EQ(text.Find(copy, 1), -1);
   EXPECT_EQ(text.FindNoCase("CAB"), 2);
   EXPECT_EQ(text.FindChar(0x3042, 9), 7);
   EXPECT_EQ(text.FindOneOf(",;", 2), 5);

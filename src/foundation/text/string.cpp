@@ -427,7 +427,6 @@ int HBasicString<Kind, Char>::CompareCharNoCase(Char character) const {
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::Find(const char* text, int start) const {
   if (start < 0 || start >= GetLength()) return -1;
-  if (text == data_) return 0;
   const char* found = StrFind(data_ + start, text);
   return found ? static_cast<int>(found - data_) : -1;
 }
@@ -435,7 +434,6 @@ int HBasicString<Kind, Char>::Find(const char* text, int start) const {
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::FindNoCase(const char* text, int start) const {
   if (start < 0 || start >= GetLength()) return -1;
-  if (text == data_) return 0;
   const char* found = StrFindNoCase(data_ + start, text);
   return found ? static_cast<int>(found - data_) : -1;
 }
