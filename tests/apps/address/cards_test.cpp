@@ -176,8 +176,13 @@ TEST_F(AddressCards, APersonAndHisNewCompanyComeOutOfTheirDrafts) {
   });
   EXPECT_THAT(site.ListFiles("xn5/file"), ElementsAre(testing::StartsWith("Address/")));
 
-  site.Post("jiro", [&] { EXPECT_EQ(GetText(StartCompanyDraft(company_id), "Sign"), "A1"); });
-  EXPECT_EQ(site.ListFiles("xn5/file").size(), 2u);
+  site.Post("jiro", [&] {
+    HRecord& draft = StartCompanyDraft(company_id);
+    EXPECT_EQ(GetText(draft, "Sign"), "A1");
+    CopyCompanyToDraft(draft, GetCompanyCard(company_id));
+    EXPECT_EQ(ListIdsOf(draft.GetObject("Files")).size(), 2u);
+  });
+  EXPECT_EQ(site.ListFiles("xn5/file").size(), 3u);
   site.Post("jiro", [] { SetDraftCompany(0); });
   site.Post("", [&] { RemoveItemDefinition(ItemKind::kCompany, map); });
   EXPECT_THAT(site.ListFiles("xn5/file"), IsEmpty());

@@ -49,7 +49,8 @@ class FileSet {
 
   void Store(Slot slot, HFileItem* upload) {
     if (!upload) return;
-    HObject& entry = Replace(slot, upload->GetFileName());
+    RemoveFile(Find(slot));
+    HObject& entry = Add(slot, upload->GetFileName());
     if (IsDraft() && !slot.field) entry.SetProperty(kSize, upload->GetSize());
     const StoredName name = GetName(entry);
     GetFileSteps().AddStoredFile(&upload->file, name.folder, name.id, name.second_id);
@@ -61,7 +62,8 @@ class FileSet {
 
   void MoveFrom(FileSet& source, Slot slot) {
     HObject* original = source.Find(slot);
-    if (!original) return Remove(slot);
+    Remove(slot);
+    if (!original) return;
     Transfer(source, *original, slot, true);
     source.FindList()->Remove(original);
     source.SetId(slot, HValue());
@@ -104,9 +106,8 @@ class FileSet {
     return {folder_, entry.GetOID(), 0};
   }
 
-  // A new entry in place of the slot's file; its contents are the caller's to queue.
-  HObject& Replace(Slot slot, const HValue& file_name) {
-    RemoveFile(Find(slot));
+  // A new entry for the slot; its contents are the caller's to queue.
+  HObject& Add(Slot slot, const HValue& file_name) {
     HTarget& entry = AppendObject(owner_, kFiles);
     StampNow(entry, "TimeStamp");
     entry.SetProperty(kFileName, file_name);
@@ -115,7 +116,7 @@ class FileSet {
   }
 
   void Transfer(const FileSet& source, HObject& original, Slot slot, bool move) {
-    HObject& entry = Replace(slot, original.GetProperty(kFileName));
+    HObject& entry = Add(slot, original.GetProperty(kFileName));
     const StoredName from = source.GetName(original);
     const StoredName to = GetName(entry);
     if (IsDraft()) {
