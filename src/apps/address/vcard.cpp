@@ -74,8 +74,9 @@ HString RewriteName(std::string_view name) {
 }
 
 // A plain value is text already, like all of the part's body. Encoded ones bring bytes of their
-// own.
+// own, in the part's charset unless the line names another.
 HString DecodeValue(std::string_view name, std::string_view value, bool is_utf8) {
+  if (Mentions(name, "CHARSET=")) is_utf8 = Mentions(name, "CHARSET=UTF-8");
   std::string bytes;
   if (Mentions(name, kBase64)) {
     bytes = DecodeBase64(value);

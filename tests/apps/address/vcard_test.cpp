@@ -100,6 +100,10 @@ TEST(VCard, ChoosesAmongLinesAndDecodesOnlyThoseThatSayHow) {
       {kShiftJis,
        "TITLE:\x8E\x52\r\nNOTE;QUOTED-PRINTABLE:=93c",
        {{"Title", "山"}, {"CompanyMemo", "田"}}},
+      {"Content-Type: text/x-vcard",
+       "TITLE;CHARSET=utf-8;ENCODING=QUOTED-PRINTABLE:=E5=B1=B1",
+       {{"Title", "山"}}},
+      {kUtf8, "TITLE;CHARSET=SHIFT_JIS;ENCODING=BASE64:jlI=", {{"Title", "山"}}},
       {quoted_part, "URL:x?a=3D41&b=3D\r\nTITLE:c", {{"PersonalURL", "x?a=41&b="}, {"Title", "c"}}},
   };
   for (const auto& [head, lines, fields] : cases) {
