@@ -57,19 +57,21 @@ TEST_F(SendingMail, AJapaneseReplyArrivesAsItWasWritten) {
   const uint32_t original = Store(MakeMail("a"));
   const auto [signature, todo] = Do([&] {
     SetAccountTitle(account, "山田 \"太郎\" \\");
-    SetPersonalSettings({.signature_above_quoted_message = 1});
+    SetPersonalSettings(
+        {.auto_new_line = true, .max_rows = 20, .signature_above_quoted_message = 1});
     return std::pair(AddSignature("own", "--\n山田"), ToDoEntry({.name = "answer"}));
   });
-  const uint32_t copy =
-      Send("To=" + Encode("\"小林, 誠\" <k@example.jp>, ,") + "&BCC=secret@example.jp&Subject=" +
-           Encode("Re: 見積") + "&Data=" + Encode("承知しました。\n> 依頼\n") +
-           "&QuotedMessage=" + Encode("> 依頼") + "&Smart=1&SigID=" + Id(signature) +
-           "&References=%3Ca@example.jp%3E&MailIconType=reply&MailIconOID=" + Id(original) +
-           "&TDID=" + Id(todo) + "&File=" + Id(Upload("図面.bin", std::string("\0\xFF", 2))));
-  EXPECT_EQ(Describe(1, {"From", "To", "Bcc", "Subject", "In-Reply-To", "X-Mailer"}),
-            R"("山田 \"太郎\" \\" <taro@example.jp>)"
-            "\n\"小林, 誠\" <k@example.jp>\nFalse\nRe: 見積\n<a@example.jp>\n"
-            "Tarvex Plexon 10.8\n承知しました。\n--\n山田\n> 依頼\n図面.bin 00ff\n");
+  const uint32_t copy = Send(
+      "To=" + Encode("\"小林, 誠\" <k@example.jp>, ,") + "&BCC=secret@example.jp&Subject=" +
+      Encode("Re: 見積") + "&Data=" + Encode("承知しました。\n> 見積をお願いします。\n") +
+      "&QuotedMessage=" + Encode("> 見積をお願いします。") + "&Smart=1&SigID=" + Id(signature) +
+      "&References=%3Ca@example.jp%3E&MailIconType=reply&MailIconOID=" + Id(original) +
+      "&TDID=" + Id(todo) + "&File=" + Id(Upload("図面.bin", std::string("\0\xFF", 2))));
+  EXPECT_EQ(
+      Describe(1, {"From", "To", "Bcc", "Subject", "In-Reply-To", "X-Mailer"}),
+      R"("山田 \"太郎\" \\" <taro@example.jp>)"
+      "\n\"小林, 誠\" <k@example.jp>\nFalse\nRe: 見積\n<a@example.jp>\n"
+      "Tarvex Plexon 10.8\n承知しました。\n--\n山田\n> 見積をお願いしま\nす。\n図面.bin 00ff\n");
   EXPECT_EQ(Read(copy, "BCC"), "secret@example.jp");
   EXPECT_EQ(Read(copy, "Size"), Id(Read(copy, "Data").size()));
   EXPECT_EQ(Read(original, "MailIconType"), "reply");

@@ -59,9 +59,15 @@ class Builder {
 
   void SetText(const Letter& letter) {
     MailText body = letter.body;
-    if (!body.is_html) body.text = HMailLogic::ApplyAutoNewLine(settings_, body.text);
+    HString quote = letter.quote;
+    if (!body.is_html) {
+      // Both, or a long line of the quote would hide it in the body.
+      for (HString* lines : {&body.text, &quote}) {
+        *lines = HMailLogic::ApplyAutoNewLine(settings_, *lines);
+      }
+    }
     const HString text = HMailLogic::AppendSignature(
-        body, letter.signature, HMailLogic::FindSignaturePosition(settings_, body, letter.quote));
+        body, letter.signature, HMailLogic::FindSignaturePosition(settings_, body, quote));
     Count(text.GetLength());
     const HString plain = body.is_html ? HtmlToPlainText(text) : text;
 
