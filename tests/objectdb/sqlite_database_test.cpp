@@ -289,6 +289,12 @@ TEST_F(SQLiteStore, IsRebuiltObjectByObject) {
   EXPECT_EQ(store.GetLastOID(), 5u);
   EXPECT_TRUE(store.Close());
 
+  ASSERT_TRUE(store.RebuildStore(Path("a"), Path("b"), [](HPersist& object) {
+    object.RemoveObject("5");
+    if (object.GetOID() == 2) object.SetObject("New", object.GetDatabase()->CreateObject("Object"));
+  })) << store.GetErrorText();
+  EXPECT_EQ(Ask("b", "SELECT oid FROM xn_main"), "1|2|6|");
+
   // What cannot be copied whole leaves the target as it was.
   Ask("a", "UPDATE xn_main SET object_data=x'00' WHERE oid=5");
   EXPECT_FALSE(store.RebuildStore(Path("a"), Path("b")));

@@ -8,24 +8,34 @@ namespace {
 
 constexpr char kConvert[] = "Database convert";
 
-// Copies the objects one by one, changed on the way by the callback.
-void CopyObjects(HDatabase& source, HNewStore& target,
-                 const HSQLiteDatabase::ObjectCallback& callback) {
+// Copies the objects one by one, changed on the way by the callback, and answers the last id that
+// the source has handed out.
+uint32_t CopyObjects(HDatabase& source, HNewStore& target,
+                     const HSQLiteDatabase::ObjectCallback& callback) {
   constexpr int32_t kBatch = 1000;
   HDatabaseBuffer record;
+  const auto copy = [&](uint32_t oid, const HPersist& object) {
+    HDatabase::WriteObject(oid, object, record);
+    target.Write(oid, record.GetWritten());
+  };
+  uint32_t last = source.GetLastOID();
   for (uint32_t next = 0;;) {
     const std::vector<uint32_t> oids = source.ListOIDs(next, kBatch);
-    if (oids.empty()) return;
+    if (oids.empty()) return last;
     for (const uint32_t oid : oids) {
       HPersist* object = source.GetObject(oid);
+      if (!object && !source.ContainsOID(oid)) continue;  // the callback has removed it
       if (!object) {
         // Left out, it would be lost.
         throw HSQLiteFailure(SQLITE_CORRUPT,
                              HString::Formatted("Cannot load object, OID=%lu", oid));
       }
       if (callback) callback(*object);
-      HDatabase::WriteObject(oid, *object, record);
-      target.Write(oid, record.GetWritten());
+      copy(oid, *object);
+    }
+    // What the callback has added is only in memory.
+    while (last < source.GetLastOID()) {
+      if (const HPersist* added = source.FindLoaded(++last)) copy(last, *added);
     }
     next = oids.back() + 1;
     source.ClearLoaded();
@@ -54,11 +64,9 @@ bool HSQLiteDatabase::Convert(HDatabase& source, const HString& source_path, con
       throw HSQLiteFailure(SQLITE_CANTOPEN, HString::Formatted("Failed to open odb database (%d)",
                                                                error.GetCause()));
     }
-    const uint32_t last_oid = source.GetLastOID();
     HNewStore store(target);
     store.GetConnection().SetPragma("cache_size", "-40960");
-    CopyObjects(source, store, callback);
-    store.Finish(last_oid);
+    store.Finish(CopyObjects(source, store, callback));
     source.Close();
     if (!store.GetConnection().IntegrityCheck())
       throw HSQLiteFailure(SQLITE_CORRUPT, "Integrity check failed");
