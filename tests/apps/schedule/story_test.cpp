@@ -318,6 +318,24 @@ TEST_F(Story, ACommentOnAPastEventIsAnnouncedAndReadNoticesAreUsedAgain) {
       1);
 }
 
+TEST_F(Story, TheHistoryNamesTheTimeOfTodaysEventsAndTheDayOfOthers) {
+  const std::pair<EventTimes, const char*> cases[] = {
+      {At(May(1), {9, 5}), "9:05 talk"},
+      {Every({Rule::kWeekly, 3}, May(1), {}, {9, 5}), "9:05 talk"},
+      {At(May(1)), "talk"},
+      {At(May(2), {9, 5}), "5/2 talk"},
+  };
+  for (const auto& [times, subject] : cases) {
+    const uint32_t id = Enter("taro", "talk", times, {{hanako}});
+    Act("hanako", [&] {
+      ReadNotifySpool();
+      const uint32_t notice = GetFollowNoticeId(times.GetFirstDay(), id);
+      EXPECT_EQ(AddNoticeHistory("CalendarFollow", {id, 0, notice})->GetProperty("HistorySubject"),
+                subject);
+    });
+  }
+}
+
 TEST_F(Story, AMentionReachesAnOutsiderUntilItsCommentGoes) {
   const uint32_t id = Enter("taro", "talk", At(May(2)), {{taro}});
   const uint32_t secret = Enter("taro", "secret", At(May(2)), {{taro}}, true);

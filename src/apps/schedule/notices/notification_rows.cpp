@@ -41,7 +41,7 @@ Operation GetOperation(std::span<const Named<Operation>> table, HObject& notice,
 // "6/3 TITLE", or for today "9:05 TITLE".
 HString MakeSubject(const HDate& day, const HValue& start, const HString& title) {
   if (day != GetToday()) return HString::Formatted("%d/%d %s", day.month, day.day, title);
-  const HTime time = start.GetType() == HValue::kDateTime ? start.GetTime() : HTime();
+  const HTime time = start.GetTime();  // also of a series, whose start is a time alone
   return time.IsValid() ? HString::Formatted("%d:%02d %s", time.hour, time.minute, title) : title;
 }
 
