@@ -100,6 +100,9 @@ TEST_F(MailFilters, SpamIsSetAsideByTheSystemsConditionsAndByTheUsersSenders) {
   EXPECT_THAT(Subjects("Trash"), ElementsAre("a", "b"));
   EXPECT_EQ(Do([] { return Text(GetPersonalSpamFilter(), "ConditionCount"); }), "1");
   EXPECT_EQ(File("e", "From: seller@b.example\r\n"), "trash");
+  const uint32_t in_capitals = Store(MakeMail("i", 50, "From: SELLER@b.example\r\n"));
+  Do([&] { AddSenderToSpamFilter(in_capitals); });
+  EXPECT_EQ(File("j", "From: SELLER@b.example\r\n"), "trash");
 
   Do([] { SetTrashSettings(Form("UseTrash=0")); });
   EXPECT_EQ(File("f", "X-Spam: yes\r\n"), "inbox");

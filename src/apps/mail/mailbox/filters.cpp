@@ -206,8 +206,9 @@ void AddSenderToSpamFilter(uint32_t element_id) {
   const Condition added = {kFrom, GetText(GetElementOrThrow(element_id), "FromMail"), "CO"};
   HTarget& filter = GetPersonalSpamFilter();
   Rule rule = ReadRule(filter);
+  // "CO" minds the case, so a condition with other letters would not catch this sender.
   const auto is_same = [&added](const Condition& each) {
-    return IsSameName(each.field, added.field) && IsSameName(each.pattern, added.pattern) &&
+    return IsSameName(each.field, added.field) && each.pattern == added.pattern &&
            IsSameName(each.operation, added.operation);
   };
   if (std::ranges::any_of(rule.conditions, is_same)) return;
