@@ -247,6 +247,7 @@ TEST_F(Forms, TheImportTellsWhyItRefusesABlock) {
       {items, {"1", "N", "RouteSearch"}, 16324},
       {items, {"1", "N", "Radio", "2", "one"}, 16325},
       {items, {"1", "N", "Date", "2001/2/30"}, 10401},
+      {items, {"1", "N", "Date", "2001/2/300"}, 10401},
       {items, {"1", "N", "Calculation", "", "", "0", "", "Mean"}, 16323},
   };
   site_.Post("ann", [&] {

@@ -9,7 +9,6 @@
 #include "apps/workflow/store.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/children.h"

@@ -1,7 +1,6 @@
 #include "apps/workflow/forms/import.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <vector>
 
 #include "apps/workflow/errors.h"
@@ -13,6 +12,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
 #include "server/children.h"
+#include "server/input.h"
 #include "server/named_objects.h"
 
 using namespace workflow;
@@ -76,19 +76,11 @@ class Block {
   size_t next_ = 0;
 };
 
-// "2019/5/1", then perhaps " 9:05" or " 9:05:07". The answer is invalid where the text is.
-HDateTime ParseMoment(const HString& text) {
-  int year = 0, month = 0, day = 0, hour = -1, minute = -1, second = 0;
-  std::sscanf(text.GetText(), "%4d/%2d/%2d %2d:%2d:%2d", &year, &month, &day, &hour, &minute,
-              &second);
-  return {year, month, day, hour, minute, second};
-}
-
 void ReadStamp(Block& block, HObject& form, const char* user_key, const char* time_key) {
   if (block.CountLeft()) form.SetPropertyLong(user_key, block.NextValue().GetLong());
-  const HDateTime moment = ParseMoment(block.Next());
+  HDateTime moment;
   int32_t seconds = 0;
-  if (moment.IsValid() && HTimeStamp::SetDateTime(seconds, moment)) {
+  if (ParseDateTimeText(block.Next(), moment) && HTimeStamp::SetDateTime(seconds, moment)) {
     form.SetPropertyTimeStamp(time_key, seconds);
   }
 }
@@ -200,8 +192,8 @@ void ReadDate(Block& block, HObject& item) {
                                   : current == "2" ? 2
                                                    : current == "1");
   if (!text.IsEmpty()) {
-    const HDate date = ParseMoment(text).date;
-    if (!date.IsValid()) Refuse(kErrorBadDate);
+    HDate date;
+    if (!ParseSlashDate(text, date)) Refuse(kErrorBadDate);
     item.SetPropertyDate("Default", date);
   }
   block.ReadTexts(item, {"Comment"});
