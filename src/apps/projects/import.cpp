@@ -203,7 +203,8 @@ int32_t ImportMilestoneRow(RowFields& fields, uint32_t project_id) {
 
 uint32_t ParseUserField(RowFields& fields, uint32_t project_id) {
   const HString name = fields.Take();
-  const HObject* user = FindUser(HValue(fields.Take()).GetDWord(), name);
+  const HString id = fields.Take();
+  const HObject* user = FindUser(IsDigits(id.View()) ? HValue(id).GetDWord() : 0, name);
   if (!user || (project_id != 0 && !IsProjectMember(project_id, user->GetOID()))) return 0;
   return user->GetOID();
 }

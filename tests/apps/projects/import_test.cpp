@@ -122,9 +122,11 @@ TEST_F(ProjectImport, OffSilencesTheWholeRow) {
 
 TEST_F(ProjectImport, AUserIsFoundByHisIdBeforeHisName) {
   site.Get("taro", [&] {
-    const HString row[] = {"jiro", HValue(ken).GetString(), "jiro", "99999"};
+    const HString id = HValue(ken).GetString();
+    const HString row[] = {"jiro", id, "jiro", "99999", "jiro", id + "x"};
     RowFields fields(row);
     EXPECT_EQ(ParseUserField(fields), ken);
+    EXPECT_EQ(ParseUserField(fields), jiro);
     EXPECT_EQ(ParseUserField(fields), jiro);
   });
 }
