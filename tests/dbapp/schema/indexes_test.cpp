@@ -351,6 +351,19 @@ TEST_F(Indexes, AQueryFindsTheSameRecordsWithAnIndexAsWithout) {
   });
 }
 
+TEST_F(Indexes, AnIndexSearchFindsATextInWhateverCase) {
+  site_.Post("taro", [&] {
+    for (const char* code : {"Ab 1", "aB 1", "ab 1", "Ab 10", "ab", "b 1", "", "AB 1", "ac 1"}) {
+      AddRecord(library_, {{code_, code}});
+    }
+    const auto find = [&](const char* text) {
+      return ListPage(BuildRecordRowSet(library_, {.query = &AddQuery(library_, code_, text)}));
+    };
+    EXPECT_THAT(find("aB 1"), ElementsAre(8, 3, 2, 1));
+    EXPECT_THAT(find("aB 2"), ElementsAre());
+  });
+}
+
 std::string GetBody(const HPersist& object) {
   HDatabaseBuffer buffer;
   object.WriteBody(buffer);

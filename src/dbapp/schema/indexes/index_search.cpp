@@ -1,5 +1,9 @@
 #include "dbapp/schema/indexes/index_search.h"
 
+#include <algorithm>
+#include <iterator>
+#include <set>
+
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/fields/field.h"
@@ -13,14 +17,15 @@
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/views/query.h"
+#include "foundation/text/string_search.h"
 
 using namespace dbapp;
 using enum HDBFieldType;
 
 namespace {
 
-// The fields whose stored value is the text that a search names.
-constexpr FieldTypes kTexts = {kString, kText, kRadio, kSelect, kUser, kImage};
+// The fields whose stored value is the text that a search names, in whatever case.
+constexpr FieldTypes kTexts = {kString, kText, kRadio, kSelect, kUser, kImage, kURL};
 
 // The records of some entries, each out of memory again when the next one is asked for.
 class EntryRecords : public HIterator {
@@ -43,6 +48,36 @@ class EntryRecords : public HIterator {
   size_t position_ = 0;
   HPersist* loaded_ = nullptr;
 };
+
+// How the texts of the index spell this one, in capitals or small letters. They are found byte by
+// byte: a beginning that no text has leads no further.
+std::vector<HString> ListSpellings(HDBIndexMap& index, const HString& text) {
+  std::vector<HString> spellings{HString()};
+  HDBIndexMap::Cursor cursor(index);
+  for (const char byte : text) {
+    std::vector<HString> longer;
+    for (const HString& beginning : spellings) {
+      for (const char letter : std::set{StrToLower(byte), StrToUpper(byte)}) {
+        HDBIndexItem wanted;
+        wanted.key = beginning + letter;
+        const bool is_known =
+            cursor.Seek(wanted, 0, true) && cursor.Get()->key.View().starts_with(wanted.key.View());
+        if (is_known) longer.push_back(wanted.key.GetString());
+      }
+    }
+    spellings = std::move(longer);
+  }
+  return spellings;
+}
+
+std::vector<HDBIndexItem> ListEntries(HDBIndexMap& index, HDBField& field, const HValue& key) {
+  if (!kTexts.Has(field.GetTypeCode())) return index.ListKey(key);
+  std::vector<HDBIndexItem> entries;
+  for (const HString& spelling : ListSpellings(index, key.GetString())) {
+    std::ranges::copy(index.ListKey(spelling), std::back_inserter(entries));
+  }
+  return entries;
+}
 
 std::vector<HObject*> ListConditions(HObject& query, int32_t group) {
   return ListMembers<HObject>(query.GetObject(HDBQuery::GetConditionsKey(group)));
@@ -150,7 +185,7 @@ HDBSearchResultCollection& IndexSearch(HTarget& root, HDBField& field, const HVa
   HDBIndexMap* index = GetSearchIndex(root, field, rights);
   const HValue key = ConvertFieldSearchValue(root, field, text);
   if (index && !key.IsEmpty()) {
-    EntryRecords records(*root.GetDatabase(), index->ListKey(key));
+    EntryRecords records(*root.GetDatabase(), ListEntries(*index, field, key));
     result.AddRecords(records);
   }
   return result;

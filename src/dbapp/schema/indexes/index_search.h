@@ -1,6 +1,5 @@
 // Finding the records that have one value through the field's index, instead of testing them all.
-// Unlike a walk it heeds the case of letters. `rights` is what the visitor wants to do with the
-// records, as for dbapp::GetRecordScope.
+// `rights` is what the visitor wants to do with the records, as for dbapp::GetRecordScope.
 #pragma once
 
 #include <cstdint>
