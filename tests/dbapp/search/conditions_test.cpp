@@ -213,6 +213,7 @@ TEST_F(SearchConditions, NumbersAndSpans) {
       {"Number", "LE", -5.5, ""},        {"Number", "EQ", 0, ""},
       {"Number", "EQ", "", "3"},         {"Number", "LT", "abc", ""},
       {"Number", "NE", "abc", "123"},    {"Number", "AE", 1, ""},
+      {"Number", "GR", ".5", "2"},       {"Number", "LT", ".5", "1"},
       {"CountButton", "EQ", 0, "3"},     {"CountButton", "GE", 0, "123"},
       {"CountButton", "GR", 2, "2"},     {"CountButton", "EQ", "", ""},
       {"CountButton", "NE", "", "123"},  {"Numbering", "LT", 10, "1"},

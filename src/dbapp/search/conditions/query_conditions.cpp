@@ -5,6 +5,7 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/text/date_text.h"
+#include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/search/conditions/any_field_conditions.h"
 #include "dbapp/search/conditions/date_conditions.h"
@@ -147,7 +148,7 @@ template <class Leaf>
 Condition LeafBuilder::CreateNumberCondition(HDBValueGetter& getter) const {
   const HValue number = PrepareNumber(operand_, comparison_.matching);
   if (number.GetType() == HValue::kLong || number.GetType() == HValue::kDouble ||
-      IsNumberText(number.View())) {
+      IsNumberText(number.View()) || DBParseNumberText(number.View(), kMaxDecimals)) {
     return Create<Leaf>(operator_, getter, number.GetDouble(), comparison_.matching);
   }
   return Create<Leaf>(DiffersOr(HDBSearchOperator::kGreater), getter,
