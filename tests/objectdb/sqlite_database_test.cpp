@@ -248,6 +248,10 @@ TEST_F(SQLiteStore, ChangesEveryObject) {
   HTarget* late = store.NewObject<HTarget>();
   EXPECT_TRUE(late->MakePersistent());
   EXPECT_EQ(late->GetOID(), 2502u);
+  EXPECT_TRUE(store.ModifyAllObjects([](HPersist& object) {
+    if (object.GetOID() > 2) object.Remove();
+  }));
+  EXPECT_EQ(store.ListOIDs(0, 10), (std::vector<uint32_t>{1, 2}));
 }
 
 TEST_F(SQLiteStore, CanBeCopiedWhileItIsOpen) {
@@ -290,15 +294,17 @@ TEST_F(SQLiteStore, IsRebuiltObjectByObject) {
   EXPECT_TRUE(store.Close());
 
   ASSERT_TRUE(store.RebuildStore(Path("a"), Path("b"), [](HPersist& object) {
-    object.RemoveObject("5");
-    if (object.GetOID() == 2) object.SetObject("New", object.GetDatabase()->CreateObject("Object"));
+    if (object.GetOID() == 2)
+      object.Remove();
+    else if (object.RemoveObject("5"))
+      object.SetObject("6", object.GetDatabase()->CreateObject("Object"));
   })) << store.GetErrorText();
-  EXPECT_EQ(Ask("b", "SELECT oid FROM xn_main"), "1|2|6|");
+  EXPECT_EQ(Ask("b", "SELECT oid FROM xn_main"), "1|6|");
 
   // What cannot be copied whole leaves the target as it was.
   Ask("a", "UPDATE xn_main SET object_data=x'00' WHERE oid=5");
   EXPECT_FALSE(store.RebuildStore(Path("a"), Path("b")));
-  EXPECT_EQ(Ask("b", "SELECT count(*) FROM xn_main"), "3|");
+  EXPECT_EQ(Ask("b", "SELECT count(*) FROM xn_main"), "2|");
 }
 
 TEST_F(SQLiteStore, IsMadeOfASingleFileStore) {

@@ -446,7 +446,8 @@ bool HSQLiteDatabase::ModifyObject(uint32_t oid, const ObjectCallback& callback)
   HPersist* object = GetObject(oid);
   if (!object) return false;
   if (callback) callback(*object);
-  object->SetModified();
+  // The callback may have removed it.
+  if (HPersist* left = FindLoaded(oid)) left->SetModified();
   return true;
 }
 
@@ -457,7 +458,8 @@ bool HSQLiteDatabase::ModifyAllObjects(const ObjectCallback& callback) {
   for (uint32_t next = 0; next <= last;) {
     const std::vector<uint32_t> oids = ListOIDs(next, kBatch);
     if (oids.empty()) break;
-    for (const uint32_t oid : oids) found_all &= oid > last || ModifyObject(oid, callback);
+    for (const uint32_t oid : oids)
+      found_all &= oid > last || ModifyObject(oid, callback) || !ContainsOID(oid);
     next = oids.back() + 1;
     WriteModified();
     ClearLoaded();

@@ -14,8 +14,10 @@ uint32_t CopyObjects(HDatabase& source, HNewStore& target,
                      const HSQLiteDatabase::ObjectCallback& callback) {
   constexpr int32_t kBatch = 1000;
   HDatabaseBuffer record;
-  const auto copy = [&](uint32_t oid, const HPersist& object) {
-    HDatabase::WriteObject(oid, object, record);
+  const auto copy = [&](uint32_t oid) {
+    const HPersist* object = source.FindLoaded(oid);
+    if (!object) return;  // the callback has removed it
+    HDatabase::WriteObject(oid, *object, record);
     target.Write(oid, record.GetWritten());
   };
   uint32_t last = source.GetLastOID();
@@ -24,19 +26,16 @@ uint32_t CopyObjects(HDatabase& source, HNewStore& target,
     if (oids.empty()) return last;
     for (const uint32_t oid : oids) {
       HPersist* object = source.GetObject(oid);
-      if (!object && !source.ContainsOID(oid)) continue;  // the callback has removed it
-      if (!object) {
+      if (!object && source.ContainsOID(oid)) {
         // Left out, it would be lost.
         throw HSQLiteFailure(SQLITE_CORRUPT,
                              HString::Formatted("Cannot load object, OID=%lu", oid));
       }
-      if (callback) callback(*object);
-      copy(oid, *object);
+      if (object && callback) callback(*object);
+      copy(oid);
     }
     // What the callback has added is only in memory.
-    while (last < source.GetLastOID()) {
-      if (const HPersist* added = source.FindLoaded(++last)) copy(last, *added);
-    }
+    while (last < source.GetLastOID()) copy(++last);
     next = oids.back() + 1;
     source.ClearLoaded();
   }
