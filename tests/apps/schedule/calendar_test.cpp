@@ -104,6 +104,8 @@ TEST_F(Calendar, PurgesOldEventsInBatchesAsOthersAreEntered) {
   site.Post("taro", [&] {
     for (int32_t i = 0; i < 200; ++i) File({DaysLater({2022, 1, 1}, i), HTime(), HTime()});
     File({HDate(2022, 1, 1), HDate(2023, 4, 30), HTime(), HTime(), "day", 0});
+    const uint32_t lost = File({HDate(2022, 1, 1), HDate(2022, 2, 1), HTime(), HTime(), "day", 0});
+    FindStoredEvent(lost)->Remove();
     // These reach the first day that is kept.
     File({HDate(2022, 1, 1), HDate(2023, 5, 1), HTime(), HTime(), "day", 0});
     File({HDate(2022, 1, 1), HValue(), HTime(), HTime(), "day", 0});
@@ -116,8 +118,8 @@ TEST_F(Calendar, PurgesOldEventsInBatchesAsOthersAreEntered) {
       return GetSharedCalendarMap().GetCount();
     });
   };
-  EXPECT_EQ(count_after_entry(0), 205);
-  EXPECT_EQ(count_after_entry(12), 206 - 151);
+  EXPECT_EQ(count_after_entry(0), 206);
+  EXPECT_EQ(count_after_entry(12), 207 - 151);
   EXPECT_EQ(count_after_entry(12), 3 + 3);
 }
 

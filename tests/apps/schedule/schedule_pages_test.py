@@ -78,17 +78,17 @@ class PagesTest(unittest.TestCase):
         taro.submit("Save", Apply="all", UID=[Label("山田"), Label("鈴木")])
         taro.follow("変更")
         taro.follow("まとめて変更")
-        taro.submit("Next", {"SetTime.Hour": 5})
+        taro.submit("Next", {"SetTime.Hour": 22, "EndTime.Hour": 24, "EndTime.Minute": 30})
         taro.submit("Next", Memo="屋上で")
         changed = taro.submit("Save")
-        self.assertRegex(changed.text, "(?s)会議:体操.*5:00～.*毎日、.*山田 太郎、鈴木 次郎.*屋上で")
+        self.assertRegex(changed.text, "(?s)会議:体操.*22:00～24:00.*毎日、.*山田 太郎、鈴木 次郎.*屋上で")
         series = changed.request.arguments()["EID"]
 
         taro.follow("再利用")
         taro.follow("通常")
         taro.submit("Next")
         taro.submit("Next", Detail="予行")
-        self.assertRegex(taro.submit("Save").text, "(?s)会議:予行.*5:00～.*鈴木 次郎.*屋上で")
+        self.assertRegex(taro.submit("Save").text, "(?s)会議:予行.*22:00～24:00.*鈴木 次郎.*屋上で")
         self.assertIn("入力中の予定はありません", taro.send(taro.history[-2].request).text)
 
         jiro = self.phone("jiro")

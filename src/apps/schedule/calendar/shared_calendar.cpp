@@ -181,8 +181,7 @@ void HSharedCalendarMap::RequireFreeFacilities(const EventTimes& times, HPersist
   }
 }
 
-bool HSharedCalendarMap::PrepareRemoveEvent(const HDate& day, uint32_t oid) {
-  if (!Contains(day, oid)) return true;
+bool HSharedCalendarMap::PrepareRemoveEvent(const HDate&, uint32_t oid) {
   if (HCalendarEvent* event = LoadEvent(*GetDatabase(), oid)) ReleaseBelongings(*event);
   return false;
 }
