@@ -1,6 +1,8 @@
+#include "apps/address/editing/companies.h"
 #include "apps/schedule/calendar/banner_map.h"
 #include "apps/schedule/schedule_test.h"
 #include "objectdb/model/value_list.h"
+#include "server/uploads.h"
 
 namespace {
 
@@ -209,6 +211,24 @@ TEST_F(Calendar, SearchesInPagesAndTellsTheDayOfEachResult) {
     EXPECT_EQ(found->GetProperty("ItemCount"), 25);
     EXPECT_EQ(found->GetProperty("IsNext"), 0);
     SetAll(calendar, {{"IDCheck", 1}, {"Position", 1}});
+    EXPECT_THAT(Walk(calendar.Seek(May(1)), {"Title"}), IsEmpty());
+  });
+}
+
+TEST_F(Calendar, FindsAnEventByTheNameOfItsCompanyAndNotByItsId) {
+  const uint32_t company = site.Post("taro", [&] {
+    AddArguments("CompanyName=Sakura&CompanyYomi=a");
+    const uint32_t id = AddressLogic::CreateCompanyFromArguments(
+        0, {HCGIArgs::GetInstance(), &HMultiPart::GetInstance()});
+    EntryNormalEvent(At(May(1)), {{.detail = "visit"}, {{taro}}, {}, id});
+    return id;
+  });
+  site.Get("taro", [&] {
+    HSharedCalendarMap& calendar = GetSharedCalendarMap();
+    SetAll(calendar, {{"SearchSetDate", May(1)}, {"SearchEndDate", May(1)}});
+    SetAll(calendar, {{"AddSearchItem", "CompanyID"}, {"SearchText", "sakura"}});
+    EXPECT_THAT(Walk(calendar.Seek(May(1)), {"Title"}), ElementsAre("visit"));
+    calendar.SetProperty("SearchText", company);
     EXPECT_THAT(Walk(calendar.Seek(May(1)), {"Title"}), IsEmpty());
   });
 }

@@ -97,8 +97,10 @@ HObject* HCalendarSearchCollection::Next() {
 
 bool HCalendarSearchCollection::Search::MatchProperty(HObject* event, const HString& name,
                                                       const HString& word) {
-  HObject* card = IsSameName(name, HCalendarEvent::kCompanyId) ? FindCompanyCard(*event) : nullptr;
-  if (card && IsCardClosedTo(*card)) return false;
-  return (card && HSearch::MatchProperty(card, "Name", word)) ||
-         HSearch::MatchProperty(event, name, word);
+  if (!IsSameName(name, HCalendarEvent::kCompanyId)) {
+    return HSearch::MatchProperty(event, name, word);
+  }
+  // Its digits would pass for those that somebody looks for.
+  HObject* card = FindCompanyCard(*event);
+  return card && !IsCardClosedTo(*card) && HSearch::MatchProperty(card, "Name", word);
 }
