@@ -182,6 +182,19 @@ TEST_F(SendingMail, ARefusedMailLeavesNeitherTheHouseNorACopyButItsDraft) {
   EXPECT_TRUE(HasLeft(1));
 }
 
+TEST_F(SendingMail, TheErrorPageTellsTheLimitThatWasPassed) {
+  Do([] { SetMailLimit("send", 1), SetMailLimit("all", 3), SetReceptSize(4 << 20); });
+  Phone phone(site);
+  phone.LogIn("taro");
+  const Answer upload =
+      phone.Upload("p=mail/write&Attach=1", {{"File", "f", std::string(1025, 'f')}});
+  EXPECT_EQ(upload.error, 14704);
+  EXPECT_TRUE(upload.Shows("1KB"));
+  const Answer receiving = phone.Post("p=mail/top&Receive=1");
+  EXPECT_EQ(receiving.error, 14706);
+  EXPECT_TRUE(receiving.Shows("3MB"));
+}
+
 TEST_F(SendingMail, LogsInAsTheServersSettingsSay) {
   const auto send_with = [&](std::initializer_list<RequestArgument> settings,
                              const char* password) {
