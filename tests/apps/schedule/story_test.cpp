@@ -171,6 +171,9 @@ TEST_F(MailedStory, ASeriesIsEnteredChangedCommentedAndCut) {
   EXPECT_THAT(News("taro"), ElementsAre("event_follow sync da.2024.5.13 jiro running late"));
   EXPECT_EQ(CountFiles(), 1u);
 
+  Act("taro", [&] { DeleteEventOccurrences(May(27), id, ApplyMode::kThisDay); });
+  EXPECT_THAT(TakeMails(), ElementsAre("hanako jiro [削除] sync"));
+  EXPECT_THAT(body, HasSubstr(" 5 月 27 日（月） 9:00 ～ 10:00"));
   Act("taro", [&] { DeleteEventOccurrences(May(20), id, ApplyMode::kFromThisDay); });
   EXPECT_THAT(TakeMails(), ElementsAre("hanako jiro [削除] sync"));
   EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync da.2024.5.20 taro",

@@ -40,7 +40,7 @@ bool DeleteEvent(const HDate& day, uint32_t event_id, Deletion deletion) {
   }
   Event& event = *found->event;
   CalendarLogicAccess::CheckDelete(event);
-  if (deletion == Deletion::kAnnounced) NotifyEventDeletion(day, event_id);
+  if (deletion == Deletion::kAnnounced) NotifyEventDeletion(*found);
   DetachReport(event);
   ReleaseBelongings(event);
   if (found->entry.IsRegular()) ReparentSplitEvents(event_id);
@@ -58,7 +58,12 @@ void DeleteEventOccurrences(const HDate& day, uint32_t event_id, ApplyMode mode,
   const ScheduledEvent series = GetEvent(day, event_id);
   CalendarLogicAccess::CheckDelete(*series.event);
   series->StampChange();
-  if (deletion == Deletion::kAnnounced) NotifyEventDeletion(day, event_id);
+  if (deletion == Deletion::kAnnounced) {
+    // Whoever reads the rule alone takes the whole series for deleted.
+    ScheduledEvent deleted = series;
+    static_cast<EventTimes&>(deleted.entry) = GetTimesFrom(series.entry, day, mode);
+    NotifyEventDeletion(deleted);
+  }
   DetachReport(*series.event);
   CutSeries(series, mode);
 }

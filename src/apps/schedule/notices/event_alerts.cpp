@@ -138,12 +138,10 @@ void NotifyEventChange(uint32_t event_id, const EventTimes& when, const Ids& for
   Tell(Without(users, newcomers), *event, kChanged, mailing);
 }
 
-void NotifyEventDeletion(const HDate& day, uint32_t event_id) {
-  std::optional<ScheduledEvent> event = FindEvent(day, event_id);
-  if (!event) return;
-  if (!day.IsValid()) event->day = GetToday();
-  if (event->event->HasUser(GetLoginId())) EndOwnNotice(*event);
-  Tell(GetEventUserIds(*event->event), *event, kDeleted, Mailing::kByMail);
+void NotifyEventDeletion(ScheduledEvent event) {
+  if (!event.day.IsValid()) event.day = GetToday();
+  if (event->HasUser(GetLoginId())) EndOwnNotice(event);
+  Tell(GetEventUserIds(*event.event), event, kDeleted, Mailing::kByMail);
 }
 
 void NotifyTemporaryEventFixed(uint32_t event_id, const EventTimes& when,

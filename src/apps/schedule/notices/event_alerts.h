@@ -64,10 +64,11 @@ void NotifyEventEntry(uint32_t event_id, const EventTimes& when, const schedule:
 // Those who have left hear of a deletion, and those who have come of an entry.
 void NotifyEventChange(uint32_t event_id, const EventTimes& when, const schedule::Ids& former_users,
                        schedule::Mailing mailing = schedule::Mailing::kByMail);
-void NotifyEventDeletion(const HDate& day, uint32_t event_id);
 // Also withdraws the notices of the other candidates.
 void NotifyTemporaryEventFixed(uint32_t event_id, const EventTimes& when,
                                const schedule::Ids& candidate_ids);
+// Takes the event with the times that are deleted, which may be one day of a series.
+void NotifyEventDeletion(ScheduledEvent event);
 
 // After a follow has come or gone: tells all users of the event's newest follow, or of its last
 // change if that is later.
