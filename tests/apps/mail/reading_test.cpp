@@ -284,6 +284,21 @@ std::vector<std::string> ListLinks(const Answer& answer, const std::string& page
   return links;
 }
 
+TEST_F(ReadingMail, AttachmentsComeWithAWarningWhereTheInstallationWantsIt) {
+  const uint32_t id = Store(Multipart("mixed", {TextPart("plain", "x"), FilePart("a", "1")}));
+  Phone phone(site);
+  phone.LogIn("taro");
+  const auto warns = [&] {
+    const Answer page =
+        phone.Get("p=mail/read&ETS=" + Read(id, "CTime") + "&EID=" + std::to_string(id));
+    EXPECT_TRUE(page.Shows("添付ファイル"));
+    return page.Shows("差出人を確かめてから");
+  };
+  EXPECT_FALSE(warns());
+  Do([] { SetSystemSettings(Form("DLWarning=1")); });
+  EXPECT_TRUE(warns());
+}
+
 TEST_F(ReadingMail, BrokenAndHostileMailIsStoredListedAndShown) {
   const std::vector<std::string> sources = ListHostileMails();
   Do([] {

@@ -5,6 +5,7 @@
 #include "apps/mail/receiving/new_mail_check.h"
 #include "apps/mail/receiving/oversize_mails.h"
 #include "apps/mail/receiving/receive_run.h"
+#include "apps/notify/notifications/external_settings.h"
 #include "mail_site.h"
 #include "mailnet/scripted_server.h"
 #include "support/mail_servers.h"
@@ -238,6 +239,16 @@ TEST_F(ReceivingMail, NotificationMailsGoToTheirReaderInsteadOfTheInbox) {
   EXPECT_THAT(Subjects("Inbox"), ElementsAre("plain"));
   EXPECT_THAT(site.Read("xn5/file/NotifyMail/" + std::to_string(user_id) + "/1"),
               HasSubstr("X-Event"));
+}
+
+TEST_F(MailSite, ThePageTellsOfNotificationsThatARunHasBrought) {
+  Do([] { AddAllowDomain("https://", "shop.example"); });
+  site.Write(Files() + "/mail/0-0",
+             "X-Tarvex-Notify-App-Name: Shop\r\n"
+             "X-Tarvex-Notify-App-URL: https://shop.example/1\r\n\r\nnew");
+  Phone phone(site);
+  phone.LogIn("taro");
+  EXPECT_TRUE(phone.Post("p=mail/top&Receive=1").Shows("ほかに通知が1件届きました。"));
 }
 
 TEST_F(ReceivingMail, TheFirstPageAfterALogInCountsAndFetchesNothing) {
