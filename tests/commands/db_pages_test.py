@@ -132,6 +132,10 @@ class PagesTest(unittest.TestCase):
             for earlier in reversed(pages[:-1]):
                 self.assertEqual(list_records(taro.follow("前のページ")), earlier, order)
 
+    def test_a_feature_phone_gets_ten_rows(self):
+        phone = sites.Phone(self.site, sites.FEATURE_PHONE).log_in("taro")
+        self.assertEqual(len(list_records(open_library(phone, "顧客"))), 10)
+
     def test_a_search_counts_its_hits_on_request(self):
         taro = self.phone("taro")
         open_library(taro, "顧客")
