@@ -17,7 +17,7 @@ class Tasks : public testing::Test {
     site_.Post("taro", [&] { library_ = MakeTaskLibrary(); });
   }
 
-  uint32_t MakeTaskLibrary() {
+  uint32_t MakeTaskLibraryWithoutStatuses() {
     const uint32_t library = MakeLibrary();
     const auto add = [&](const char* type, const char* name) {
       return CreateField(library, Form("Type=%s&Name=%s&Sort=1", type, name));
@@ -25,6 +25,11 @@ class Tasks : public testing::Test {
     fields_ = {add("User", "Worker"), add("Select", "Status"), add("String", "Subject"),
                add("Date", "Start"), add("Date", "Due")};
     ConfigureTask(library, fields_);
+    return library;
+  }
+
+  uint32_t MakeTaskLibrary() {
+    const uint32_t library = MakeTaskLibraryWithoutStatuses();
     SetTaskStatuses(library, "new\nbusy", "done");
     SetTaskWorkers(library, Numbers{site_.GetUserId("taro"), site_.GetGroupId("Sales")});
     return library;
@@ -66,6 +71,18 @@ TEST_F(Tasks, CountsGoByWorkerStatusAndDates) {
     for (const auto& [day, count] : {std::pair{9, 1}, {10, 2}, {11, 0}, {12, 1}}) {
       EXPECT_EQ(counter.GetTaskCountByDate(library_, taro, {2024, 5, day}), count) << day;
     }
+  });
+}
+
+TEST_F(Tasks, NothingCountsBeforeThereAreStatuses) {
+  site_.Post("taro", [&] {
+    library_ = MakeTaskLibraryWithoutStatuses();
+    AddRecord(library_, {{fields_.worker, "taro"}});
+  });
+  site_.Get("taro", [&] {
+    EXPECT_EQ(HDBTaskCounter::GetInstance().GetTaskCount(library_, site_.GetUserId("taro"),
+                                                         HDBTaskCounter::Which::kAll),
+              0);
   });
 }
 

@@ -125,10 +125,11 @@ const HDBTaskCounter::Tasks& HDBTaskCounter::Compute(uint32_t library, uint32_t 
   }
   HDBIndexMap* workers = GetTaskFieldIndex(library, kWorkerField);
   HDBIndexMap* statuses = GetTaskFieldIndex(library, kStatusField);
-  if (!workers || !statuses) return tasks;
+  HUniqueStringMap* names = FindTaskStatuses(library);
+  if (!workers || !statuses || names->GetEntryCount() == 0) return tasks;
   const HString name = user ? user->GetProperty("Name").GetString() : HString();
   for (const HDBIndexItem& entry : workers->ListKey(name)) tasks.insert(entry.oid);
-  if (!tasks.empty()) RemoveDone(tasks, *statuses, *FindTaskStatuses(library));
+  if (!tasks.empty()) RemoveDone(tasks, *statuses, *names);
   return tasks;
 }
 
