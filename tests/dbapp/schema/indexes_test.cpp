@@ -303,9 +303,14 @@ TEST_F(Indexes, ADefaultOrderThatNamesNoIndexIsThatOfTheRecordNumber) {
   };
   for (const char* code : {"a", "b", "c"}) add(code);
   site_.PassTime(60);
-  site_.Post("taro", [&] { EditRecord(library_, 1, {{code_, "d"}}); });
+  const HString deleted_field = site_.Post("taro", [&] {
+    EditRecord(library_, 1, {{code_, "d"}});
+    const uint32_t field = CreateField(library_, Form("Type=Number&Name=Price&Sort=1"));
+    DeleteField(library_, field);
+    return HValue(field).GetString();
+  });
   site_.Get("taro", [&] {
-    for (const char* word : {"", "r", "x", "c", "CTime"}) {
+    for (const char* word : {"", "r", "x", "c", "CTime", deleted_field.GetText()}) {
       EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {.order = {word}})), ElementsAre(3, 2, 1))
           << word;
     }
@@ -313,6 +318,18 @@ TEST_F(Indexes, ADefaultOrderThatNamesNoIndexIsThatOfTheRecordNumber) {
       EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {.order = {word}})), ElementsAre(1, 3, 2))
           << word;
     }
+  });
+}
+
+TEST_F(Indexes, APageWhoseHeadRecordHasGoneMeanwhileIsTheFirst) {
+  site_.Post("taro", [&] {
+    const uint32_t price = CreateField(library_, Form("Type=Number&Name=Price&Sort=1"));
+    for (const double each : {1.0, 3.0, 2.0}) AddRecord(library_, {{price, each}});
+    HDBRecord& gone = GetRecord(GetLibraryRoot(library_), 3);
+    const uint32_t id = gone.GetOID();
+    RemoveRecord(GetLibraryRoot(library_), gone);
+    EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {.order = {price}, .head = 3, .head_id = id})),
+                ElementsAre(2, 1));
   });
 }
 

@@ -24,14 +24,18 @@ bool MaySortBy(HTarget& root, uint32_t id) {
 
 RecordOrder ChooseOrder(HTarget& root, const RecordListRequest& request) {
   const RecordOrder& wanted = request.order;
-  if (request.rights != HDBRights::kFull && !MaySortBy(root, wanted.GetId())) {
-    return {.ascending = wanted.ascending};
-  }
+  const RecordOrder by_number = {.ascending = wanted.ascending};
+  const uint32_t id = wanted.GetId();
+  if (request.rights != HDBRights::kFull && !MaySortBy(root, id)) return by_number;
+
+  HDBField* field = FindLibraryField(root, id);
+  // A library's default may still name a field that was deleted.
+  if (!field) return id == 0 || FindSortDefinition(root, id) ? wanted : by_number;
+  if (field->GetTypeCode() != HDBFieldType::kCurTimeCalc) return wanted;
   // The distance from now has no index. It goes by the date that it is calculated from, the other
   // way round when that is subtracted.
-  HDBField* field = FindLibraryField(root, wanted.GetId());
-  HDBField* date = field ? GetCurTimeCalcOperandField(root, *field) : nullptr;
-  if (!date) return wanted;
+  HDBField* date = GetCurTimeCalcOperandField(root, *field);
+  if (!date) return by_number;
   const bool is_subtracted = FindFormula(*field)->GetOperand(0).GetDWord() != date->GetOID();
   return {date->GetOID(), wanted.ascending != is_subtracted};
 }
@@ -79,10 +83,10 @@ bool IsHeadHidden(HTarget& root, const RecordListRequest& request) {
 // The head of a page in any order but that of the plain map.
 void SetHeadRecord(HObject& list, HTarget& root, const RecordOrder& order,
                    const RecordListRequest& request) {
-  const uint32_t head = !order.IsByNumber() && IsHeadHidden(root, request) ? 0 : request.head;
-  list.SetProperty("Seek", head != 0);
-  list.SetProperty("HID", head != 0 ? request.head_id : HValue());
-  HDBRecord* record = FindLibraryRecord(root, head);
+  const bool is_hidden = !order.IsByNumber() && IsHeadHidden(root, request);
+  HDBRecord* record = is_hidden ? nullptr : FindLibraryRecord(root, request.head);
+  list.SetProperty("Seek", record != nullptr);
+  list.SetProperty("HID", record ? request.head_id : HValue());
   if (!record) return;
   if (auto* composite = dynamic_cast<HDBCompositeIndexRowSet*>(&list)) {
     HTarget& definition = Require(FindSortDefinition(root, order.GetId()));

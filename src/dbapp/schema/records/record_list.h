@@ -7,11 +7,12 @@
 #include "dbapp/schema/records/record_order.h"
 
 struct RecordListRequest {
-  // A field or sort definition that the visitor may not read gives the order by record number.
+  // A field or sort definition that is gone, or that the visitor may not read, gives the order by
+  // record number.
   RecordOrder order = RecordOrder();
 
   // Where the page begins: "Next" and "NID", or "Prev" and "PID", of a page beside it. In an order
-  // by values or times, a record that is hidden from the visitor gives the first page.
+  // by values or times, a record that is gone or hidden from the visitor gives the first page.
   uint32_t head = 0;
   HValue head_id = {};
 
