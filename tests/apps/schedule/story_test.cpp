@@ -300,6 +300,16 @@ TEST_F(Story, JoiningDaysOfASeriesIsAnnounced) {
   });
 }
 
+TEST_F(Story, WhoIsDroppedFromADayOfASeriesHearsOfIt) {
+  const EventTimes mondays = Every({Rule::kWeekly, 1}, May(1));
+  const uint32_t id = Enter("taro", "sync", mondays, {{taro, hanako}});
+  Act("taro", [&] {
+    StoreRegularEvent({May(13), id, mondays, {{.detail = "sync"}, {{taro}}}}, ApplyMode::kThisDay,
+                      May(14));
+  });
+  EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync da.2024.5.13 taro"));
+}
+
 TEST_F(Story, ACommentOnAPastEventIsAnnouncedAndReadNoticesAreUsedAgain) {
   const uint32_t id = Enter("taro", "talk", At(May(1)), {{taro, hanako}});
   Open("hanako", id);

@@ -40,7 +40,7 @@ bool DeleteEvent(const HDate& day, uint32_t event_id, Deletion deletion) {
   }
   Event& event = *found->event;
   CalendarLogicAccess::CheckDelete(event);
-  if (deletion == Deletion::kAnnounced) NotifyEventDeletion(*found);
+  if (deletion == Deletion::kAnnounced) NotifyEventDeletion(*found, GetEventUserIds(event));
   DetachReport(event);
   ReleaseBelongings(event);
   if (found->entry.IsRegular()) ReparentSplitEvents(event_id);
@@ -59,10 +59,7 @@ void DeleteEventOccurrences(const HDate& day, uint32_t event_id, ApplyMode mode,
   CalendarLogicAccess::CheckDelete(*series.event);
   series->StampChange();
   if (deletion == Deletion::kAnnounced) {
-    // Whoever reads the rule alone takes the whole series for deleted.
-    ScheduledEvent deleted = series;
-    static_cast<EventTimes&>(deleted.entry) = GetTimesFrom(series.entry, day, mode);
-    NotifyEventDeletion(deleted);
+    NotifyEventDeletion(GetDaysOfSeries(series, mode), GetEventUserIds(*series.event));
   }
   DetachReport(*series.event);
   CutSeries(series, mode);

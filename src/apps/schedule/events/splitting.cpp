@@ -126,4 +126,9 @@ EventTimes GetTimesFrom(const EventTimes& series, const HDate& day, ApplyMode mo
   return rest;
 }
 
+ScheduledEvent GetDaysOfSeries(ScheduledEvent series, ApplyMode mode) {
+  static_cast<EventTimes&>(series.entry) = GetTimesFrom(series.entry, series.day, mode);
+  return series;
+}
+
 }  // namespace schedule

@@ -43,5 +43,7 @@ void CutSeries(const ScheduledEvent& series, ApplyMode mode);
 uint32_t SplitSeries(const ScheduledEvent& series, ApplyMode mode, NewEvent successor);
 // The times of those days as an event of their own.
 EventTimes GetTimesFrom(const EventTimes& series, const HDate& day, ApplyMode mode);
+// The series as if it had those days only, for telling people of them.
+ScheduledEvent GetDaysOfSeries(ScheduledEvent series, ApplyMode mode);
 
 }  // namespace schedule

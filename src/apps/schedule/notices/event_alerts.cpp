@@ -138,10 +138,10 @@ void NotifyEventChange(uint32_t event_id, const EventTimes& when, const Ids& for
   Tell(Without(users, newcomers), *event, kChanged, mailing);
 }
 
-void NotifyEventDeletion(ScheduledEvent event) {
+void NotifyEventDeletion(ScheduledEvent event, const Ids& users) {
   if (!event.day.IsValid()) event.day = GetToday();
-  if (event->HasUser(GetLoginId())) EndOwnNotice(event);
-  Tell(GetEventUserIds(*event.event), event, kDeleted, Mailing::kByMail);
+  if (HasId(users, GetLoginId())) EndOwnNotice(event);
+  Tell(users, event, kDeleted, Mailing::kByMail);
 }
 
 void NotifyTemporaryEventFixed(uint32_t event_id, const EventTimes& when,

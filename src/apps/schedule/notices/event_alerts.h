@@ -67,8 +67,9 @@ void NotifyEventChange(uint32_t event_id, const EventTimes& when, const schedule
 // Also withdraws the notices of the other candidates.
 void NotifyTemporaryEventFixed(uint32_t event_id, const EventTimes& when,
                                const schedule::Ids& candidate_ids);
-// Takes the event with the times that are deleted, which may be one day of a series.
-void NotifyEventDeletion(ScheduledEvent event);
+// Tells these users that the event is gone for them. Of a series that may be some days only: see
+// GetDaysOfSeries.
+void NotifyEventDeletion(ScheduledEvent event, const schedule::Ids& users);
 
 // After a follow has come or gone: tells all users of the event's newest follow, or of its last
 // change if that is later.
