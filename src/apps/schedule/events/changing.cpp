@@ -88,7 +88,7 @@ uint32_t StoreRegularEvent(EventChange change, ApplyMode mode, const HDate& new_
   CheckChange(*series.event, change.content.members);
   const EventTimes when = GetTimesFrom(change.when, is_one_day ? new_day : change.day, mode);
   if (!is_one_day) CheckTakesPlace(when);
-  // They are not among the users of the new event, who hear of that.
+  // Whoever is left out is no user of the new event, and hears nothing of it.
   NotifyEventDeletion(GetDaysOfSeries(series, mode),
                       Without(GetEventUserIds(*series.event), change.content.members.users));
   return SplitSeries(series, mode,
