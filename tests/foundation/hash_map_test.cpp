@@ -73,7 +73,8 @@ TEST(HashMap, ThrowsForAKeyThatMustBeThere) {
   map[""] = &map;
   EXPECT_EQ(map.GetValue(static_cast<const char*>(nullptr)), &map);
   EXPECT_THROW(map.GetValue("a"), HInvalidArgumentException);
-  EXPECT_FALSE(map.RemoveKey("a"));
+  EXPECT_EQ(map.RemoveKey("a"), nullptr);
+  EXPECT_EQ(map.RemoveKey(""), &map);
 }
 
 }  // namespace

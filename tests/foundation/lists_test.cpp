@@ -64,6 +64,8 @@ TEST(List, KeepsPositionsWhileOthersComeAndGo) {
   EXPECT_FALSE(HStringList(list).IsValidPosition(b));
   EXPECT_EQ(list.InsertBefore(nullptr, "x"), nullptr);
   EXPECT_EQ(list.InsertAfter(nullptr, HString("x")), nullptr);
+  EXPECT_EQ(list.GetAt(list.InsertBefore(b, "xyz", 1)), "x");
+  list.RemoveAt(b->prev);
   list.RemoveAt(list.InsertAfter(nullptr, "xyz", 1));
   EXPECT_EQ(list.GetTailPosition()->element, "2");
 

@@ -102,6 +102,16 @@ class HDWordArray : public HArray<uint32_t, 564> {
 
 class HStringArray : public HArray<HString, 600> {
  public:
+  using HArray::InsertAt;
+  using HArray::SetAtGrow;
+  // A text of that length, or up to its end.
+  void SetAtGrow(int32_t index, const char* text, int length = -1) {
+    HArray::SetAtGrow(index, HString(text, length));
+  }
+  void InsertAt(int32_t index, const char* text, int32_t count = 1) {
+    HArray::InsertAt(index, HString(text), count);
+  }
+
   // Appends every part that is not empty.
   int32_t AddSplit(std::string_view text, char separator);
 };

@@ -5,7 +5,9 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <memory>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -92,13 +94,13 @@ class HHashMap {
     (*this)[key] = std::move(value);
   }
 
-  // Whether there was such a key.
+  // These answer the pointer that is gone, or in a map of values whether there was one.
+  using Removed = std::conditional_t<std::is_pointer_v<V>, V, bool>;
   template <typename Key>
-  bool RemoveKey(const Key& key) {
+  Removed RemoveKey(const Key& key) {
     return RemoveNode(FindNode(key));
   }
-  // False for null.
-  bool RemoveNode(Node* node);
+  Removed RemoveNode(Node* node);  // which may be null
   void RemoveAll();
 
   // Walking in the order of first insertion; a position moves on to null after the last entry.
@@ -222,16 +224,20 @@ V& HHashMap<V>::FindOrAdd(std::string_view text, const Key& key) {
 }
 
 template <typename V>
-bool HHashMap<V>::RemoveNode(Node* node) {
-  if (!node) return false;
+typename HHashMap<V>::Removed HHashMap<V>::RemoveNode(Node* node) {
+  if (!node) return Removed();
   Node** link = &GetBucket(node->hash);
   while (*link != node) link = &(*link)->next_in_bucket;
   *link = node->next_in_bucket;
   (node->prev ? node->prev->next : first_) = node->next;
   (node->next ? node->next->prev : last_) = node->prev;
   --count_;
-  delete node;
-  return true;
+  const std::unique_ptr<Node> removed(node);
+  if constexpr (std::is_pointer_v<V>) {
+    return node->value;
+  } else {
+    return true;
+  }
 }
 
 template <typename V>

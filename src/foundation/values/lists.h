@@ -172,12 +172,25 @@ class HValueList : public HList<HValue, 410> {};
 
 class HStringList : public HList<HString, 168> {
  public:
+  using HList::AddHead;
+  using HList::AddTail;
+  using HList::InsertAfter;
+  using HList::InsertBefore;
+  // A text of that length, or up to its end.
+  Position AddHead(const char* text, int length = -1) {
+    return HList::AddHead(HString(text, length));
+  }
+  Position AddTail(const char* text, int length = -1) {
+    return HList::AddTail(HString(text, length));
+  }
+  Position InsertBefore(Position position, const char* text, int length = -1) {
+    return HList::InsertBefore(position, HString(text, length));
+  }
   // Unlike a string, a C text goes to the tail when the position is null.
   Position InsertAfter(Position position, const char* text, int length = -1) {
     return position ? HList::InsertAfter(position, HString(text, length))
-                    : AddTail(HString(text, length));
+                    : AddTail(text, length);
   }
-  using HList::InsertAfter;
 
   // The number in decimal.
   Position AddLong(int32_t number) { return AddTail(HString::Formatted("%ld", number)); }
