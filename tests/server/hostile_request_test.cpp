@@ -107,6 +107,8 @@ TEST_F(HostileRequest, ARequestThatIsEndedLeavesNoFiles) {
 TEST_F(HostileRequest, WhatKilledRequestsLeftIsSweptUnlessAJournalNamesIt) {
   const std::string journal =
       directory_.Write("xn5/data/forum.odbx-journal", "…/transaction/1-mjA");
+  const std::string unsynced_journal =
+      directory_.Write("xn5/data/tasks.odbx-journal", std::string(8, '\0') + "…/transaction/3-mjC");
   const struct {
     const char* name;
     bool is_old;
@@ -119,9 +121,10 @@ TEST_F(HostileRequest, WhatKilledRequestsLeftIsSweptUnlessAJournalNamesIt) {
       {"xn5/data/transaction/1", true, false},
       {"xn5/data/transaction/1-mjA", true, true},
       {"xn5/data/transaction/2-mjB", true, false},
+      {"xn5/data/transaction/3-mjC", true, false},
   };
   for (const auto& file : files) {
-    directory_.Write(file.name, journal + '\0');
+    directory_.Write(file.name, journal + '\0' + unsynced_journal + '\0');
     if (file.is_old) MakeOld(file.name);
   }
   Ask({}, SweepOldFiles);

@@ -48,7 +48,8 @@ void DiscardOpenSQLiteDatabase() {
 }
 
 // Such a file lists the journals of one commit, and each of them ends with its name. A journal
-// whose file is missing counts as committed.
+// whose file is missing counts as committed. Until a journal is synced it begins with a zero; its
+// store has not changed yet, and SQLite never plays it back.
 bool IsNamedByJournal(const std::string& path) {
   const std::string name = path.substr(path.rfind('/') + 1);
   if (name.find("-mj") == std::string::npos) return false;
@@ -57,9 +58,8 @@ bool IsNamedByJournal(const std::string& path) {
   std::istringstream journals(list);
   for (std::string journal, contents; std::getline(journals, journal, '\0');) {
     if (!platform::IsFile(journal)) continue;
-    if (platform::ReadWholeFile(journal, contents) || contents.find(name) != std::string::npos) {
-      return true;
-    }
+    if (platform::ReadWholeFile(journal, contents)) return true;
+    if (!contents.starts_with('\0') && contents.find(name) != std::string::npos) return true;
   }
   return false;
 }
