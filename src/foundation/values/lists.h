@@ -188,8 +188,7 @@ class HStringList : public HList<HString, 168> {
   }
   // Unlike a string, a C text goes to the tail when the position is null.
   Position InsertAfter(Position position, const char* text, int length = -1) {
-    return position ? HList::InsertAfter(position, HString(text, length))
-                    : AddTail(text, length);
+    return position ? HList::InsertAfter(position, HString(text, length)) : AddTail(text, length);
   }
 
   // The number in decimal.
