@@ -158,10 +158,11 @@ class WalkTest(unittest.TestCase):
     def test_guest_reads_and_changes_nothing_that_is_closed_to_him(self):
         site = self.make_site()
         taro, guest = Phone(site).log_in("taro"), Phone(site).log_in("guest")
-        showing = {}  # a request for each secret
+        showing = {}  # the first request that led to each secret
         for page in self.walks["taro"][0].history:
-            if page.request.fields is None:
-                showing = {text: page.request for text in page.texts if SECRET in text} | showing
+            for text in page.texts:
+                if SECRET in text and page.request.fields is None:
+                    showing.setdefault(text, page.request)
         readings = dict.fromkeys(showing.values())
         read_secrets(taro, readings)  # what is only new goes away with the first look
         secrets = read_secrets(taro, readings)

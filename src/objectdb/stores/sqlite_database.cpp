@@ -458,8 +458,9 @@ bool HSQLiteDatabase::ModifyAllObjects(const ObjectCallback& callback) {
   for (uint32_t next = 0; next <= last;) {
     const std::vector<uint32_t> oids = ListOIDs(next, kBatch);
     if (oids.empty()) break;
-    for (const uint32_t oid : oids)
+    for (const uint32_t oid : oids) {
       found_all &= oid > last || ModifyObject(oid, callback) || !ContainsOID(oid);
+    }
     next = oids.back() + 1;
     WriteModified();
     ClearLoaded();
