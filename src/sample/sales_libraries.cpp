@@ -257,7 +257,7 @@ void Sales::AddOrderNotices() {
   HDBLibraryLogConf& log = GetOrCreateLibraryLogConf(library.GetId());
   for (const char* action :
        {"RecordList", "RecordView", "AddRecord", "EditRecord", "DeleteRecord"}) {
-    dbapp::SetFlag(log, action, true);
+    SetFlag(log, action, true);
   }
   log.SetProperty("Extend", HString::Formatted("%%%luF", library["受注番号"]));
 
@@ -339,7 +339,7 @@ void Sales::EnterOrders() {
   orders_.EditRecord("jiro", {-1, 15}, latest, {{"単価", 4500000}});
   // Last, or entering the orders would have sent mail.
   orders_.Design(
-      [&] { dbapp::SetFlag(*orders_.GetRoot().GetObject(dbapp::kNotificationKey), "Exec", true); });
+      [&] { SetFlag(*orders_.GetRoot().GetObject(dbapp::kNotificationKey), "Exec", true); });
 }
 
 }  // namespace

@@ -256,7 +256,7 @@ TEST_F(FieldInputs, ShowTheDraftOfAFormThatComesBack) {
     HTarget& draft = *GetDBDataSystem().GetRequestDraft(true);
     EXPECT_THAT(WriteNow(text, &Record(number)), HasSubstr("value=\"\""));
 
-    auto& typed = dbapp::GetOrCreateChild<HRecord>(draft, "Record");
+    auto& typed = GetOrCreateChild<HRecord>(draft, "Record");
     typed.SetValueAt(text, "typed");
     typed.SetValueAt(time, HTime(7, 5));
     EXPECT_THAT(WriteNow(text, &Record(number), "Add", "given"), HasSubstr("\"typed\""));

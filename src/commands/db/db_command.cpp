@@ -3,7 +3,6 @@
 #include "commands/db/library_request.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/notices/notify_list.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/temp_file_key.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/search/drafts/library_search_draft.h"
@@ -15,6 +14,7 @@
 #include "dbapp/search/notices/reminders.h"
 #include "dbapp/search/tasks/task_search.h"
 #include "foundation/page_state.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -9,12 +9,12 @@
 #include "dbapp/schema/fields/field_iterator.h"
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/records/request_values.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "foundation/page_state.h"
 #include "objectdb/model/record.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -10,12 +10,12 @@
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_links.h"
 #include "dbapp/schema/records/request_values.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
 #include "server/mobile_user_agent.h"
 #include "server/response.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 namespace dbapp {

@@ -5,9 +5,9 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/span_text.h"
+#include "server/stored.h"
 
 namespace dbapp {
 namespace {

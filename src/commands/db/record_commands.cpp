@@ -8,7 +8,6 @@
 #include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "dbapp/values/comments/comment_editor.h"
 #include "dbapp/values/editing/form_record_editor.h"
@@ -17,6 +16,7 @@
 #include "dbapp/values/relations/relation_links.h"
 #include "dbapp/values/tasks/task_steps.h"
 #include "objectdb/search/library_row_set.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace dbapp;

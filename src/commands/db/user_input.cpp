@@ -4,11 +4,11 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 namespace dbapp {

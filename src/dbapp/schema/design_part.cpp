@@ -18,20 +18,6 @@ void CheckPartName(HObject& list, const HString& name, int32_t code, uint32_t se
   CheckUniqueName(list, kPartName, name, code, self);
 }
 
-void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys) {
-  for (const char* key : keys) {
-    if (const HValue value = source.GetProperty(key); value.GetType() != HValue::kNone) {
-      target.PutProperty(key, value);
-    } else {
-      target.RemoveProperty(key);
-    }
-  }
-}
-
-void AddOnce(HVector& list, const HValue& value) {
-  if (!list.Contains(value)) list.Add(value);
-}
-
 void ReplaceValues(HVector& list, const std::vector<HValue>& values) {
   list.RemoveAll();
   for (const HValue& value : values) list.Add(value);

@@ -2,11 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
 #include <vector>
 
-#include "dbapp/schema/stored.h"
 #include "objectdb/model/target.h"
+#include "server/stored.h"
 
 // What a test of a part does when the part, or something that it needs, is gone.
 enum class OnMissingPart { kAnswerNo, kRaise };
@@ -58,11 +57,6 @@ bool IsPresent(const HObject* part, OnMissingPart on_missing);
 // `self` has throws the code as a plain number.
 void CheckPartName(HObject& list, const HString& name, int32_t code, uint32_t self = 0);
 
-// Gives the target these properties as the source has them, and takes those that the source lacks.
-void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys);
-
-// Appends the value unless the list has it.
-void AddOnce(HVector& list, const HValue& value);
 // Leaves exactly these in the list.
 void ReplaceValues(HVector& list, const std::vector<HValue>& values);
 

@@ -4,10 +4,10 @@
 #include <limits>
 
 #include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/files/file.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

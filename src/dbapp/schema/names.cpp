@@ -4,9 +4,9 @@
 
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/files/image_file.h"
 #include "foundation/text/text_checks.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

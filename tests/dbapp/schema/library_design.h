@@ -44,7 +44,7 @@ class LibraryDesign : public testing::Test {
 // The values of a list with blanks between them.
 inline std::string Join(HObject* list) {
   std::string text;
-  for (const HValue& value : dbapp::ListValues(list)) {
+  for (const HValue& value : ListValues(list)) {
     text += (text.empty() ? "" : " ") + std::string(value.GetString().View());
   }
   return text;

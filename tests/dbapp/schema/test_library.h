@@ -18,9 +18,9 @@
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/views/query.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "support/installation.h"
 
 namespace test_library {
@@ -47,7 +47,7 @@ HProperties Form(const char* format, const Arguments&... arguments) {
 
 // In a folder of its own. Only the visitor may edit it.
 inline uint32_t MakeLibrary(const char* name = "Orders") {
-  HDBDatabase& entry = AddCatalogueEntry(dbapp::AddMember<HDBFolder>(dbapp::GetAllFolders()));
+  HDBDatabase& entry = AddCatalogueEntry(AddMember<HDBFolder>(dbapp::GetAllFolders()));
   entry.SetPropertyText("Name", name);
   SetAccessFromValues(GetOrCreateAccessChild(entry, HDBDatabase::kEditAccess),
                       Form("%lu=15", dbapp::GetVisitorId()));
@@ -94,7 +94,7 @@ inline HValue GetValue(uint32_t library, uint32_t number, uint32_t field) {
 // The records on the list's page; none for no list.
 inline Numbers ListPage(HObject* list) {
   Numbers numbers;
-  for (HDBRecord* record : dbapp::ListMembers<HDBRecord>(list))
+  for (HDBRecord* record : ListMembers<HDBRecord>(list))
     numbers.push_back(record->GetNumber());
   return numbers;
 }

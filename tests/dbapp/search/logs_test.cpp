@@ -34,7 +34,7 @@ class LibraryLog : public LibraryDesign {
   HDBLibraryLogConf& Settings() const { return GetOrCreateLibraryLogConf(library_); }
   template <class List, class Part>
   Part& AddPart(const char* list, const char* name) const {
-    Part& part = dbapp::AddMember<Part>(dbapp::GetOrCreateChild<List>(Root(), list));
+    Part& part = AddMember<Part>(GetOrCreateChild<List>(Root(), list));
     part.SetProperty("Name", name);
     return part;
   }

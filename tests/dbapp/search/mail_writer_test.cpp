@@ -61,8 +61,8 @@ TEST_F(LibraryMailText, TheSubjectIsFilledInOnePass) {
 
 TEST_F(LibraryMailText, EachEventHasItsSentenceOrNoneWhenItsSubjectIsGone) {
   WithRule([&](HDBNotificationCondition& rule) {
-    auto& relation = dbapp::AddMember<HDBFieldRelation>(
-        dbapp::GetOrCreateChild<HDBFieldRelations>(Root(), dbapp::kFieldRelationsKey));
+    auto& relation = AddMember<HDBFieldRelation>(
+        GetOrCreateChild<HDBFieldRelations>(Root(), dbapp::kFieldRelationsKey));
     relation.SetProperty("Name", "住所");
     const uint32_t source = test_library::MakeLibrary("名簿");
     const auto replaced = [](uint32_t field, bool is_set_value) {

@@ -75,7 +75,7 @@ TEST_F(RecordValueText, TheDistanceFromNowIsCalculated) {
 TEST_F(RecordValueText, AConditionTellsItsSpanOfDays) {
   site.Post("taro", [&] {
     HDBField& date = Field(AddField("Type=Date"));
-    auto& condition = dbapp::GetOrCreateChild<HDBNotificationCondition>(Root(), "Rule");
+    auto& condition = GetOrCreateChild<HDBNotificationCondition>(Root(), "Rule");
     condition.SetDaySpanValue(3);
     const HDBNotificationMailRecordValueGenerator generator(Root(), condition);
     for (auto [unit, text] : {std::pair{"DB", "3日前"}, {"YA", "3年後"}, {"?", "3日後"}}) {

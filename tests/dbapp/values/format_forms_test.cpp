@@ -77,7 +77,7 @@ TEST_F(FormatForms, ACallWritesEverythingAndAbsentValuesRestoreTheDefaults) {
     SetViewFormat(library, view, field, Form("Wrap=1&FormatThumbnail=&Thumbnail=1&ThumbHeight=30"));
     EXPECT_EQ(ListStored(field), " Type Inline");
     EXPECT_EQ(Format(field).GetObject("Cell"), nullptr);
-    HObject& thumbnail = dbapp::Require(Format(field).GetObject("Thumbnail"));
+    HObject& thumbnail = Require(Format(field).GetObject("Thumbnail"));
     EXPECT_TRUE(thumbnail.GetProperty("Width").IsEmpty());
     EXPECT_EQ(thumbnail.GetProperty("Height"), HValue("30"));
 

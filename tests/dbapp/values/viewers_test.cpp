@@ -58,7 +58,7 @@ class Viewers : public ShownValues {
     return Written([&] { viewer.WritePlainValue(Record(record)); });
   }
   static HTarget& Config() {
-    return dbapp::GetOrCreateChild<HTarget>(GetCurrentSystem(), "Config");
+    return GetOrCreateChild<HTarget>(GetCurrentSystem(), "Config");
   }
   static HString Program() { return GetCurrentServer().GetScriptAddress(); }
 

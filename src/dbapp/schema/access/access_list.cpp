@@ -5,8 +5,8 @@
 #include "apps/users/membership.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

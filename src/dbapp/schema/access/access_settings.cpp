@@ -5,9 +5,9 @@
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/indexes/creator_index.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/properties.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -5,9 +5,9 @@
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "server/arguments.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

@@ -4,11 +4,11 @@
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/store_file.h"
 #include "server/paths.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

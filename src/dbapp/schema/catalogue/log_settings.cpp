@@ -1,8 +1,8 @@
 #include "dbapp/schema/catalogue/log_settings.h"
 
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "objectdb/model/map.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -11,11 +11,11 @@ constexpr char kLog[] = "Log";
 }  // namespace
 
 HDBLibraryLogConf* GetLibraryLogConfOf(HTarget& root) {
-  return dbapp::FindChild<HDBLibraryLogConf>(root, kLog);
+  return FindChild<HDBLibraryLogConf>(root, kLog);
 }
 
 HDBLibraryLogConf& GetOrCreateLibraryLogConfOf(HTarget& root) {
-  return dbapp::GetOrCreateChild<HDBLibraryLogConf>(root, kLog);
+  return GetOrCreateChild<HDBLibraryLogConf>(root, kLog);
 }
 
 HDBLibraryLogConf* GetLibraryLogConf(uint32_t library) {

@@ -9,11 +9,11 @@
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/names.h"
 #include "dbapp/schema/records/record_removal.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_settings.h"
 #include "foundation/text/charset.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "server/input.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -8,11 +8,11 @@
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/names.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/span_text.h"
 #include "foundation/logs/operation_log.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/resources.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

@@ -9,8 +9,8 @@
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_walk.h"
-#include "dbapp/schema/stored.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

@@ -85,7 +85,7 @@ class HDBRecordCopiers : public dbapp::PartList<HDBRecordCopier> {
 };
 
 inline HObject* FindMemberById(HObject& list, uint32_t id) {
-  return dbapp::FindMember<HObject>(&list, id);
+  return FindMember<HObject>(&list, id);
 }
 
 // "RecordCopiers" of the root.

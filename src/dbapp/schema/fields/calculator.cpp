@@ -7,9 +7,9 @@
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "objectdb/model/record.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -9,9 +9,9 @@
 #include "dbapp/schema/indexes/index_map.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/files/image_file.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

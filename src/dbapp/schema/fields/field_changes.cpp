@@ -11,11 +11,11 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/names.h"
 #include "dbapp/schema/records/record_rewrites.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/schema/views/view_changes.h"
 #include "foundation/values/properties.h"
 #include "server/input.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

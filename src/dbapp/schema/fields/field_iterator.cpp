@@ -3,7 +3,7 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -4,9 +4,9 @@
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/relation.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -10,10 +10,10 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "foundation/text/text_functions.h"
 #include "server/input.h"
+#include "server/stored.h"
 #include "system/system_logic.h"
 
 using namespace dbapp;

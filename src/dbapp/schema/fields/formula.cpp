@@ -6,8 +6,8 @@
 #include "dbapp/schema/fields/calculator.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/values/named_table.h"
+#include "server/stored.h"
 
 namespace dbapp {
 
@@ -89,7 +89,7 @@ Formula* FindFormula(HDBField& field) {
 }  // namespace dbapp
 
 int32_t GetFieldPosition(HTarget& root, uint32_t field) {
-  auto* fields = dbapp::FindChild<HContainerList>(root, dbapp::kFieldsKey);
+  auto* fields = FindChild<HContainerList>(root, dbapp::kFieldsKey);
   if (!fields) return 0;
   const std::span<HCollectionItem> items = fields->GetItems();
   return static_cast<int32_t>(std::ranges::find(items, field, &HCollectionItem::GetOID) -

@@ -4,10 +4,10 @@
 #include "dbapp/schema/fields/date_arithmetic.h"
 #include "dbapp/schema/fields/settings_form.h"
 #include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "script/script.h"
+#include "server/stored.h"
 
 namespace dbapp {
 

@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "dbapp/schema/errors.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
+#include "server/stored.h"
 
 namespace dbapp {
 

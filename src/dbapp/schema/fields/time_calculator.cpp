@@ -5,10 +5,10 @@
 #include "dbapp/schema/fields/date_arithmetic.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/span_text.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/record.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

@@ -9,9 +9,9 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/folders/open_folders.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/relation.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -6,10 +6,10 @@
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/folders/open_folders.h"
 #include "dbapp/schema/names.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

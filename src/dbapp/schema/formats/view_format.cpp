@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/keywords.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -54,7 +54,7 @@ class HDBFormView : public dbapp::DesignPart {
   // of the fields that stand beside the one before them, the dividers, and the styles by field.
   HValues& GetFieldIDs() { return GetValueList(dbapp::kFieldIdsKey); }
   HValues& GetApposeFieldIDs() { return GetValueList("ApposeFIDs"); }
-  HDBDividers& GetDividers() { return dbapp::GetOrCreateChild<HDBDividers>(*this, "Dividers"); }
+  HDBDividers& GetDividers() { return GetOrCreateChild<HDBDividers>(*this, "Dividers"); }
   HDWordMap& GetFormats();
 
   // The style of a built-in item. For a code that is none there is no style, and making one is

@@ -7,7 +7,7 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record_walk.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -1,7 +1,7 @@
 #include "dbapp/schema/indexes/index_map.h"
 
 #include "dbapp/schema/indexes/sort_order.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 template class HBTreeMap<HDBIndexItem>;
 template class HBTreeMap<HDBCompositeIndexItem>;
@@ -62,7 +62,7 @@ void HDBCompositeIndexRowSet::SetHead(HRecord& record, const HVector& entries) {
 
 HValues& HDBCompositeIndexMap::BoundList::Load(HDatabase* database) {
   if (HPersist* list = GetLoaded()) return static_cast<HValues&>(*list);
-  HValues& list = dbapp::Require(dynamic_cast<HValues*>(database->GetObject(GetOID())));
+  HValues& list = Require(dynamic_cast<HValues*>(database->GetObject(GetOID())));
   SetObject(&list);
   return list;
 }

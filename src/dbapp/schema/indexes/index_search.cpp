@@ -11,13 +11,13 @@
 #include "dbapp/schema/indexes/creator_index.h"
 #include "dbapp/schema/indexes/field_index.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/keywords.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/views/query.h"
 #include "foundation/text/string_search.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

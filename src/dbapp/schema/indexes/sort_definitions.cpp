@@ -12,9 +12,9 @@
 #include "dbapp/schema/names.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_walk.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/values/properties.h"
 #include "server/input.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -94,10 +94,10 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   // Who gets a notice, and who a mention: ids of users and groups, "All", "Worker" (everybody whom
   // the worker field offers), "Creator", "Modifier", and "F12" for the user whom field 12 names.
   HValues& GetInternalUIDs() { return GetValueList(kNoticeRecipients); }
-  void AddInternalUID(const HValue& entry) { dbapp::AddOnce(GetInternalUIDs(), entry); }
+  void AddInternalUID(const HValue& entry) { AddOnce(GetInternalUIDs(), entry); }
   void RemoveInternalUID(const HValue& entry) { GetInternalUIDs().Remove(entry); }
   HValues& GetMentionUIDs() { return GetValueList(kMentionRecipients); }
-  void AddMentionUID(const HValue& entry) { dbapp::AddOnce(GetMentionUIDs(), entry); }
+  void AddMentionUID(const HValue& entry) { AddOnce(GetMentionUIDs(), entry); }
   // How older rules name the creator and the worker for a notice.
   bool GetInternalCreator() { return ReadFlag(kNoticeToCreator); }
   bool GetInternalWorker() { return ReadFlag(kNoticeToWorker); }
@@ -134,7 +134,7 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   bool GetRecord() { return ReadFlag(kHasRecord); }
   void SetRecord(bool on) { SetPropertyLong(kHasRecord, on); }
   HValues& GetFIDs() { return GetValueList(dbapp::kFieldIdsKey); }
-  void AddFID(uint32_t field) { dbapp::AddOnce(GetFIDs(), field); }
+  void AddFID(uint32_t field) { AddOnce(GetFIDs(), field); }
   bool GetRecordComment() { return ReadFlag(kHasComment); }
   void SetRecordComment(bool on) { SetPropertyLong(kHasComment, on); }
 

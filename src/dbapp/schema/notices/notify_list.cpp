@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/stored.h"
 #include "foundation/page_state.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -40,7 +40,7 @@ HIterator* HDBNotifyList::GetIterator() {
 }
 
 HObject* HDBNotifyList::Next() {
-  return &dbapp::Require(HasNext() ? notices_[position_++].Get() : nullptr);
+  return &Require(HasNext() ? notices_[position_++].Get() : nullptr);
 }
 
 HDBNotifyList& GetNotifyList(uint32_t library) {

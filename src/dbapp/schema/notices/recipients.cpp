@@ -3,7 +3,7 @@
 #include "apps/objects/users.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/search_result.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 #include "system/smart_logic.h"
 
 using namespace dbapp;

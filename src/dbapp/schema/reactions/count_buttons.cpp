@@ -2,7 +2,7 @@
 
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -11,7 +11,7 @@ HString GetUsersKey(uint32_t field) { return HString::Formatted("CountButtonUser
 }  // namespace
 
 HValues& GetCountButtonUsers(HObject& record, uint32_t field) {
-  return dbapp::GetOrCreateChild<HValues>(record, GetUsersKey(field).GetText());
+  return GetOrCreateChild<HValues>(record, GetUsersKey(field).GetText());
 }
 
 HValues& GetRecordCountButtonUsers(uint32_t library, uint32_t record, uint32_t field) {

@@ -3,8 +3,8 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/values/named_table.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

@@ -8,7 +8,7 @@
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

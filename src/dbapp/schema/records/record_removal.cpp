@@ -12,11 +12,11 @@
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/record_walk.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_activities.h"
 #include "dbapp/schema/views/query.h"
 #include "foundation/files/directory.h"
 #include "foundation/text/text_checks.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

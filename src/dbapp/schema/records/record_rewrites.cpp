@@ -10,11 +10,11 @@
 #include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_walk.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/text/value_text.h"
+#include "server/stored.h"
 #include "system/system_logic.h"
 
 using namespace dbapp;

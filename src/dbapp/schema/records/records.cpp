@@ -7,9 +7,9 @@
 #include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/user_table.h"
 #include "server/server.h"
+#include "server/stored.h"
 
 template class HDBBaseRowSet<HDWordItem>;
 

@@ -6,12 +6,12 @@
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "foundation/values/arrays.h"
 #include "foundation/values/properties.h"
 #include "script/script.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -4,7 +4,7 @@
 
 #include "dbapp/schema/indexes/sort_order.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 HDBSearchResultCollection::HDBSearchResultCollection(HTarget& root, RecordOrder order)
     : root_(&root), order_(std::move(order)) {}
@@ -93,7 +93,7 @@ HIterator* HDBSearchResultCollection::GetIterator() {
 }
 
 HObject* HDBSearchResultCollection::Next() {
-  return &dbapp::Require(HasNext() ? FindRecord(entries_[position_++].number) : nullptr);
+  return &Require(HasNext() ? FindRecord(entries_[position_++].number) : nullptr);
 }
 
 HObject* HDBSearchResultCollection::FindRecord(uint32_t number) const {

@@ -2,9 +2,9 @@
 
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "objectdb/trees/map_walk.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

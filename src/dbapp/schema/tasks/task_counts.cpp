@@ -6,10 +6,10 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/indexes/index_map.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "foundation/page_state.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

@@ -2,10 +2,10 @@
 
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/string_maps.h"
+#include "server/stored.h"
 #include "system/system_logic.h"
 
 using namespace dbapp;

@@ -8,7 +8,6 @@
 #include "dbapp/schema/fields/field_changes.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/names.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
@@ -16,6 +15,7 @@
 #include "objectdb/trees/string_maps.h"
 #include "server/arguments.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/system_logic.h"
 
 using namespace dbapp;

@@ -3,9 +3,9 @@
 #include <charconv>
 
 #include "dbapp/schema/errors.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

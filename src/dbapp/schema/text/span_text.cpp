@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <utility>
 
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "foundation/values/named_table.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "foundation/text/one_line.h"
 #include "foundation/values/arrays.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ HString DBFormatCheckBoxListText(std::string_view chosen, std::span<const HValue
 
 HString DBFormatFieldCheckBoxListText(std::string_view chosen, HObject& field,
                                       RepeatedChoices repeated) {
-  return DBFormatCheckBoxListText(chosen, dbapp::ListValues(field.GetObject(HDBField::kOptions)),
+  return DBFormatCheckBoxListText(chosen, ListValues(field.GetObject(HDBField::kOptions)),
                                   repeated);
 }
 

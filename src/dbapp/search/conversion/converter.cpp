@@ -6,8 +6,8 @@
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/errors.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/conversion/results.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

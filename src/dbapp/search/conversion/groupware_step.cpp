@@ -3,12 +3,12 @@
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/search/conversion/connection_mode.h"
 #include "dbapp/search/conversion/id_mapping.h"
 #include "dbapp/search/conversion/settings_takeover.h"
 #include "dbapp/search/conversion/user_store.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

@@ -2,11 +2,11 @@
 
 #include "apps/projects/objects/lists.h"
 #include "apps/users/administrators.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/conversion/results.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/target.h"
 #include "server/paths.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

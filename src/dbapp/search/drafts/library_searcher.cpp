@@ -5,9 +5,9 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/folders/library_iterator.h"
 #include "dbapp/schema/records/record_list.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/drafts/library_search_draft.h"
 #include "foundation/page_state.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/search/search.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

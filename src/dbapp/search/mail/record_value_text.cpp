@@ -5,7 +5,6 @@
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/keywords.h"
 #include "dbapp/schema/text/number_text.h"
@@ -13,6 +12,7 @@
 #include "dbapp/values/getters/value_getter.h"
 #include "dbapp/values/relations/lookup.h"
 #include "dbapp/values/viewers/linked_item.h"
+#include "server/stored.h"
 
 using enum HDBFieldType;
 
@@ -32,7 +32,7 @@ HString StringText(const HValue& value) { return value.GetString(); }
 HString NumberText(const HValue& value, HDBField& field) {
   const HString number = DBFormatValueText(value, field.GetDecimals());
   const HString unit = field.GetProperty("Unit").GetString();
-  return dbapp::HasFlag(field, "UnitPos") ? unit + number : number + unit;
+  return HasFlag(field, "UnitPos") ? unit + number : number + unit;
 }
 
 HString CalcText(const HValue& value, HDBField& field) {

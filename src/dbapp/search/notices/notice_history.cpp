@@ -5,11 +5,11 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/search/mail/record_value_text.h"
 #include "dbapp/search/notices/record_alerts.h"
 #include "dbapp/search/notices/record_notices.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace dbapp;

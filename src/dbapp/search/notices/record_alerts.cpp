@@ -7,7 +7,7 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum NotificationRuleType;

@@ -9,9 +9,9 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/notices/record_alerts.h"
 #include "foundation/values/arrays.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/personal_logic.h"
 

@@ -12,7 +12,6 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/notices/record_alerts.h"
 #include "dbapp/search/notices/rule_selection.h"
 #include "foundation/logs/error_log.h"
@@ -23,6 +22,7 @@
 #include "platform/file_system.h"
 #include "server/paths.h"
 #include "server/resources.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace dbapp;

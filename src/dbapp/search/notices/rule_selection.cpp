@@ -3,9 +3,9 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/search/mail/mail_sender.h"
 #include "dbapp/search/notices/settings.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBMailEventKind;

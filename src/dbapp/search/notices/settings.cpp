@@ -2,8 +2,8 @@
 
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/stored.h"
 #include "server/input.h"
+#include "server/stored.h"
 #include "system/system_logic.h"
 
 using namespace dbapp;

@@ -5,13 +5,13 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "foundation/text/text_functions.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -6,7 +6,7 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

@@ -2,11 +2,11 @@
 
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/date_text.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/text/value_text.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

@@ -7,7 +7,7 @@
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

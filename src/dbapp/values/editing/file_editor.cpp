@@ -6,7 +6,7 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 

@@ -2,7 +2,6 @@
 
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/values/editing/calculated_editors.h"
 #include "dbapp/values/editing/file_editor.h"
 #include "dbapp/values/editing/number_editors.h"
@@ -11,6 +10,7 @@
 #include "server/arguments.h"
 #include "server/html/html_sanitizer.h"
 #include "server/html/html_text.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

@@ -7,8 +7,8 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

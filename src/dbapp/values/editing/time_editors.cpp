@@ -1,8 +1,8 @@
 #include "dbapp/values/editing/time_editors.h"
 
 #include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/span_text.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace dbapp;

@@ -2,10 +2,10 @@
 
 #include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/formats/format_checker.h"
 #include "foundation/values/properties.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -58,7 +58,7 @@ void WriteFormat(HTarget& format, const FormatForm& form, const Applicable& appl
                                 .height = form.Number("ThumbHeight")});
   }
   if (applies.rich_text)
-    dbapp::SetFlag(format, "EnableRichText", !form.Text("EnableRichText").IsEmpty());
+    SetFlag(format, "EnableRichText", !form.Text("EnableRichText").IsEmpty());
   if (applies.date_format && form.Has("FormatType"))
     format.SetPropertyString("Type", form.Text("Type"));
 }

@@ -8,8 +8,8 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record_links.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/values/relations/lookup.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

@@ -12,11 +12,11 @@
 #include "dbapp/schema/indexes/field_index.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/schema/text/value_text.h"
 #include "dbapp/values/copying/value_converter.h"
 #include "foundation/page_state.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

@@ -3,9 +3,9 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_activities.h"
 #include "dbapp/schema/tasks/task_root.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

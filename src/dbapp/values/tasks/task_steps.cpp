@@ -3,10 +3,10 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/values/comments/comment_editor.h"
 #include "dbapp/values/editing/form_record_editor.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 

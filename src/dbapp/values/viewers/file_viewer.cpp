@@ -4,8 +4,8 @@
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "server/html/html_writer.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using namespace dbapp::markup;

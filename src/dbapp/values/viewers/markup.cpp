@@ -1,13 +1,13 @@
 #include "dbapp/values/viewers/markup.h"
 
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "foundation/text/text_functions.h"
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 namespace dbapp::markup {

@@ -1,12 +1,12 @@
 #include "dbapp/values/viewers/number_viewers.h"
 
 #include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/number_text.h"
 #include "dbapp/values/viewers/markup.h"
 #include "foundation/values/named_table.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -121,9 +121,9 @@ HDBNumberValueViewer::HDBRecordNumberValueFormat::HDBRecordNumberValueFormat(HDB
     minus_style = *style;
   unit = field.GetProperty("Unit").GetString();
   if (!unit.IsEmpty())
-    unit_position = dbapp::HasFlag(field, "UnitPos") ? UnitPosition::kBefore : UnitPosition::kAfter;
+    unit_position = HasFlag(field, "UnitPos") ? UnitPosition::kBefore : UnitPosition::kAfter;
   decimals = field.GetDecimals();
-  comma = dbapp::HasFlag(field, "Comma");
+  comma = HasFlag(field, "Comma");
 }
 
 HDBNumberValueViewer::HDBNumberValueViewer(HDBValueGetter& getter, const Format& format)

@@ -4,7 +4,6 @@
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/relations/relation_links.h"
@@ -14,6 +13,7 @@
 #include "script/script.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
+#include "server/stored.h"
 #include "server/user_agent.h"
 
 using namespace dbapp;

@@ -1,13 +1,13 @@
 #include "dbapp/values/viewers/text_viewers.h"
 
 #include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/text/value_text.h"
 #include "dbapp/values/viewers/markup.h"
 #include "foundation/text/text_functions.h"
 #include "server/html/html_viewer.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using namespace dbapp::markup;

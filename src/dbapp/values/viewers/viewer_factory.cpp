@@ -5,7 +5,6 @@
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/records.h"
-#include "dbapp/schema/stored.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/getters/getter_factory.h"
 #include "dbapp/values/viewers/count_button_viewer.h"
@@ -16,6 +15,7 @@
 #include "dbapp/values/viewers/time_viewers.h"
 #include "foundation/page_state.h"
 #include "server/response.h"
+#include "server/stored.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

@@ -138,7 +138,7 @@ class ConnectionMode : public testing::Test {
                       "Name=Orders URL=qx.exe?page=DBView&did=" + std::to_string(library_), ""));
       HObject& settings = *Entries(Find(personal, "DB/Libraries")).at(library_);
       EXPECT_EQ(Show(&settings), "DID=" + std::to_string(library_) + " VisibleMemo=1");
-      HRecord& times = dbapp::Require(AsRecord(settings.GetObject("RecordAccessTimes")));
+      HRecord& times = Require(AsRecord(settings.GetObject("RecordAccessTimes")));
       EXPECT_EQ(times.GetValueCount(), 2);
       EXPECT_EQ(times.GetValueAt(8), HValue::TimeStamp(1200000008));
     });
@@ -170,7 +170,7 @@ TEST_F(ConnectionMode, TwoMakesTheOlderUsersAndAdministratorsThoseOfTheGroupware
     std::vector<std::string> accounts;
     for (HObject* user : Members(GetUsersObject())) accounts.push_back(Text(*user, "Account"));
     EXPECT_THAT(accounts, ElementsAre("boss", "taro", "hanako", "jiro"));
-    HObject& taro = dbapp::Require(dbapp::FindUser(site_.taro));
+    HObject& taro = Require(dbapp::FindUser(site_.taro));
     EXPECT_EQ(taro.GetProperty("_PasswordTimeStamp"),
               HValue::TimeStamp(HDateTime(2009, 4, 1, 0, 0).GetTime()));
     EXPECT_EQ(Text(taro, "PasswordChangeDate"), "");

@@ -2,11 +2,10 @@
 
 #include <set>
 
-#include "dbapp/schema/stored.h"
 #include "objectdb/model/record.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/stored.h"
 
-using dbapp::Require;
 
 namespace older {
 namespace {
@@ -58,7 +57,7 @@ HObject& Append(HObject& list, Properties properties, const char* class_name) {
 }
 
 HObject& PutEntry(HObject& map, uint32_t key, Properties properties) {
-  return Fill(dbapp::GetOrCreateEntry<HTarget>(RequireClass<HDWordMap>(&map), key), properties);
+  return Fill(GetOrCreateEntry<HTarget>(RequireClass<HDWordMap>(&map), key), properties);
 }
 
 void PutItems(HObject& start, std::string_view path, const std::vector<HValue>& values) {
@@ -75,7 +74,7 @@ HObject& PutAccess(HObject& start, std::string_view path, Properties common,
   return list;
 }
 
-std::vector<HObject*> Members(HObject* list) { return dbapp::ListMembers<HObject>(list); }
+std::vector<HObject*> Members(HObject* list) { return ListMembers<HObject>(list); }
 
 std::map<uint32_t, HObject*> Entries(HObject* object) {
   std::map<uint32_t, HObject*> entries;
@@ -89,7 +88,7 @@ std::map<uint32_t, HObject*> Entries(HObject* object) {
 }
 
 void CopyDeep(HObject& target, HObject& source) {
-  if (AsVector(&source)) return PutItems(target, "", dbapp::ListValues(&source));
+  if (AsVector(&source)) return PutItems(target, "", ListValues(&source));
   if (AsMap(&source)) {
     for (const auto& [key, entry] : Entries(&source)) CopyDeep(PutEntry(target, key), *entry);
     return;
@@ -110,7 +109,7 @@ void CopyDeep(HObject& target, HObject& source) {
 std::string Show(HObject* object) {
   if (!object) return "none";
   std::vector<std::string> words;
-  for (const HValue& value : dbapp::ListValues(object)) words.push_back(ToText(value));
+  for (const HValue& value : ListValues(object)) words.push_back(ToText(value));
   if (HTarget* target = AsTarget(object)) {
     std::set<std::string> sorted;
     for (const auto& [hash, key, value] : target->GetProperties()) {

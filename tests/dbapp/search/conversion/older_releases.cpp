@@ -4,12 +4,10 @@
 #include <stdexcept>
 
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "objectdb/model/record.h"
 #include "older_objects.h"
+#include "server/stored.h"
 
-using dbapp::ListValues;
-using dbapp::Require;
 
 namespace older {
 namespace {
@@ -33,7 +31,7 @@ void MoveProperty(HObject& target, const char* new_key, HObject& source, const c
 }
 
 HObject* FindField(HObject& root, uint32_t id) {
-  return dbapp::FindMember<HObject>(root.GetObject("Fields"), id);
+  return FindMember<HObject>(root.GetObject("Fields"), id);
 }
 
 void RemoveMenu(HObject& root, const char* menu) {
@@ -202,7 +200,7 @@ void MakeAdvancedAccessPlain(HObject& root) {
 }
 
 void MoveFormatsIntoView(HObject& root) {
-  HObject* view = dbapp::FindMember<HObject>(root.GetObject("Views"), Number(root, "VID"));
+  HObject* view = FindMember<HObject>(root.GetObject("Views"), Number(root, "VID"));
   if (!view) return;
   for (const uint32_t id : ListIds(view->GetObject("FIDs"))) {
     HObject& field = Require(FindField(root, id));

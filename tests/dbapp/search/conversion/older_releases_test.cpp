@@ -188,7 +188,7 @@ class Orders {
 using Facts = std::map<std::string, std::string>;
 
 std::string NameOf(HObject* list, uint32_t id) {
-  HObject* part = dbapp::FindMember<HObject>(list, id);
+  HObject* part = FindMember<HObject>(list, id);
   return part ? Text(*part, "Name") : id != 0 ? "lost" : "none";
 }
 
@@ -241,7 +241,7 @@ void NoteDefaults(Facts& facts, const std::string& who, uint32_t library) {
                            (GetDefaultReverse(library) != 0 ? " reversed" : "");
   HObject* list = BuildRecordRowSet(
       library, {.order = {sort_key, GetDefaultReverse(library) != 0},
-                .query = dbapp::FindMember<HObject>(GetLibraryQueries(library), query)});
+                .query = FindMember<HObject>(GetLibraryQueries(library), query)});
   facts[who + "list"] = testing::PrintToString(test_library::ListPage(list));
 }
 
@@ -252,20 +252,20 @@ void NoteViews(Facts& facts, HTarget& root) {
       columns += NameOf(root.GetObject("Fields"), id);
       HObject& format = GetOrCreateFieldFormat(*view, id);
       columns += " (" + Show(&format) + ") " + Text(Put(format, "FieldName"), "NoWrap") + " ";
-      for (auto* rule : dbapp::ListMembers<HDBConditionFormat>(format.GetObject("Conditions"))) {
+      for (auto* rule : ListMembers<HDBConditionFormat>(format.GetObject("Conditions"))) {
         for (const char* key : {"Name", "FID", "Value", "Expr", "Color"}) {
           columns += Text(*rule, key) + " ";
         }
       }
     }
   }
-  for (HDBFormView* form_view : dbapp::Require(GetFormViewsOf(root)).ListParts()) {
+  for (HDBFormView* form_view : Require(GetFormViewsOf(root)).ListParts()) {
     std::string& items = facts["form view " + Text(*form_view, "Name")] = Show(*form_view, "FIDs");
     for (const char* item : HDBFormView::kBuiltinItems) {
-      if (dbapp::HasFlag(*form_view, item)) items += std::string(" ") + item;
+      if (HasFlag(*form_view, item)) items += std::string(" ") + item;
     }
   }
-  for (auto* script : dbapp::ListMembers<HDBScript>(GetScriptsOf(root))) {
+  for (auto* script : ListMembers<HDBScript>(GetScriptsOf(root))) {
     facts["script " + Text(*script, "Name")] =
         NameOf(GetLibraryViewsOf(root), script->GetViewID()) + ", " +
         NameOf(GetLibraryQueriesOf(root), script->GetQueryID());
@@ -273,7 +273,7 @@ void NoteViews(Facts& facts, HTarget& root) {
 }
 
 void NoteNotices(Facts& facts, HTarget& root) {
-  for (auto* rule : dbapp::Require(GetLibraryNotificationConditions(root)).ListParts()) {
+  for (auto* rule : Require(GetLibraryNotificationConditions(root)).ListParts()) {
     std::string& mail = facts["rule " + Text(*rule, "Name")];
     for (const char* key : {"Type", "FID", "Expr", "Value", "Subject", "Footer"}) {
       mail += Text(*rule, key) + "|";

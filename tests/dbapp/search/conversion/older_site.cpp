@@ -7,9 +7,9 @@
 #include <stdexcept>
 
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/stored.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "older_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "support/program.h"
 
@@ -60,7 +60,7 @@ void Site::WriteUserStore(std::vector<Member> members) const {
       HObject& list = member.is_group ? groups : users;
       // A store hands out its ids in order, and none twice.
       while (Append(list).GetOID() < member.id) AsCollection(&list)->RemoveTail();
-      HObject& entry = dbapp::Require(dbapp::FindMember<HObject>(&list, member.id));
+      HObject& entry = Require(FindMember<HObject>(&list, member.id));
       entry.SetProperty("Name", member.is_group ? member.name.c_str() : "A name of his own");
       if (!member.is_group) entry.SetProperty("Account", member.name.c_str());
     }

@@ -97,8 +97,8 @@ TEST_F(ConversionStep, IdsThatHadLostTheirMeaningDoNotCountAgain) {
     EXPECT_FALSE(GetDBAccess(root)->IsDenied(HDBRights::kRead));
     EXPECT_TRUE(GetDBAccess(root)->IsDenied(HDBRights::kWrite));
     HObject& rule = First(root, "Notification/Conditions");
-    EXPECT_THAT(dbapp::ListValues(rule.GetObject("UIDs")), IsEmpty());
-    EXPECT_THAT(dbapp::ListValues(rule.GetObject("Addresses")), IsEmpty());
+    EXPECT_THAT(ListValues(rule.GetObject("UIDs")), IsEmpty());
+    EXPECT_THAT(ListValues(rule.GetObject("Addresses")), IsEmpty());
   });
 }
 
@@ -159,11 +159,11 @@ TEST_F(ConversionStep, EachSwitchOfTheNotificationBecomesARule) {
     std::vector<std::string> rules;
     for (HObject* rule : Members(Find(root, "Notification/Conditions"))) {
       rules.push_back(Text(*rule, "Type") + Text(*rule, "Name") +
-                      (dbapp::HasFlag(*rule, "Record") ? " with record" : ""));
+                      (HasFlag(*rule, "Record") ? " with record" : ""));
       EXPECT_THAT(Show(rule), AllOf(HasSubstr("Footer=Bye"), HasSubstr("Subject=[Plexon] %L - %E"),
                                     HasSubstr("URL=1")));
-      EXPECT_FALSE(dbapp::HasFlag(*rule, "Event"));
-      EXPECT_THAT(dbapp::ListValues(rule->GetObject("UIDs")), ElementsAre(HValue(12)));
+      EXPECT_FALSE(HasFlag(*rule, "Event"));
+      EXPECT_THAT(ListValues(rule->GetObject("UIDs")), ElementsAre(HValue(12)));
       EXPECT_EQ(Show(*rule, "Addresses"), "12@example.org");
       EXPECT_EQ(Show(*rule, "FIDs"), Say("%lu", date_));
     }

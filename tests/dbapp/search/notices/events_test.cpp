@@ -24,7 +24,7 @@ class MailedEvents : public WatchedLibrary {
       settings.SetProperty("Mail", "system@example.jp");
       settings.SetProperty("SMTP", "127.0.0.1");
       settings.SetProperty("SMTPPort", uint16_t{servers_.sink});
-      dbapp::GetOrCreateChild<HTarget>(Root(), dbapp::kNotificationKey)
+      GetOrCreateChild<HTarget>(Root(), dbapp::kNotificationKey)
           .SetProperty(dbapp::kSendsMailKey, 1);
     });
   }

@@ -71,7 +71,7 @@ TEST_F(NoticePages, ThoseOfADeletedLibraryAreNeitherListedNorCountedFromThenOn) 
   TellOfTwoRecords();
   EXPECT_TRUE(phone_.Get("p=i").Shows("db/notices"));
   site_.Post("boss", [&] {
-    dbapp::GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
+    GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
   });
   EXPECT_TRUE(phone_.Get("p=db/notices").Shows("未読のお知らせはありません"));
   EXPECT_FALSE(phone_.Get("p=i").Shows("db/notices"));

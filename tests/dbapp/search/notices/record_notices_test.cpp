@@ -245,7 +245,7 @@ TEST_F(RecordNotices, ANotificationEndsWithItsRecordItsCommentsOrTheRightToThem)
   EXPECT_THAT(ReadMentions("taro", {"RID"}), ElementsAre("1", "9"));
 
   site_.Post("boss", [&] {
-    dbapp::GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
+    GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
   });
   EXPECT_EQ(CountValid("taro"), 0);
 }

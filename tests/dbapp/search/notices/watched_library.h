@@ -34,7 +34,7 @@ class WatchedLibrary : public testing::Test {
   // Within a request.
   HTarget& Root() const { return GetLibraryRoot(library_, LibraryMode::kAsOpen); }
   HTarget& GetCommentSettings() const {
-    return dbapp::GetOrCreateChild<HTarget>(Root(), dbapp::kCommentSettingsKey);
+    return GetOrCreateChild<HTarget>(Root(), dbapp::kCommentSettingsKey);
   }
   HDBNotificationCondition& AddRule(const NotificationRuleSettings& settings) const {
     HDBNotificationCondition& rule =

@@ -1,6 +1,4 @@
-#include "dbapp/schema/stored.h"
-
-namespace dbapp {
+#include "server/stored.h"
 
 namespace {
 
@@ -41,4 +39,16 @@ void MoveValueToTail(HVector& list, const HValue& value) {
   MoveValue(list, list.Find(value), list.GetCount() - 1);
 }
 
-}  // namespace dbapp
+bool AddOnce(HVector& list, const HValue& value) {
+  return !list.Contains(value) && list.Add(value);
+}
+
+void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys) {
+  for (const char* key : keys) {
+    if (const HValue value = source.GetProperty(key); value.GetType() != HValue::kNone) {
+      target.PutProperty(key, value);
+    } else {
+      target.RemoveProperty(key);
+    }
+  }
+}
