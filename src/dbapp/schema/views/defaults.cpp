@@ -139,7 +139,7 @@ HDWordMap& HDBDefault::GetMap() { return GetOrCreateChild<HDWordMap>(*this, kMap
 HTarget& HDBDefault::GetOrCreateMapEntry(uint32_t id) {
   DropStaleMap();
   SetDBTimeStamp(*this);
-  return GetOrCreateEntry<HTarget>(GetMap(), id);
+  return ::GetOrCreateEntry<HTarget>(GetMap(), id);
 }
 
 void HDBDefault::RemoveMapEntry(uint32_t id) {
