@@ -4,7 +4,7 @@
 
 namespace {
 
-std::string Decode(std::string_view value, bool drop = false) {
+std::string DecodeHeader(std::string_view value, bool drop = false) {
   std::string out;
   DecodeEncodedWords(out, value, drop);
   return out;
@@ -32,9 +32,9 @@ TEST(HeaderWords, AreReadAsTheirSendersMeantThem) {
       {"a =?x y", "a =?x y"},
       {"=?UTF-8?B?5bGx?", "=?UTF-8?B?5bGx?"},
   };
-  for (const Case& c : cases) EXPECT_EQ(Decode(c.value), c.text) << c.value;
-  EXPECT_EQ(Decode("photo =?UTF-8?B?5bGx", true), "photo ");
-  EXPECT_EQ(Decode("=?UTF-8?B?5bGx?= photo", true), "山 photo");
+  for (const Case& c : cases) EXPECT_EQ(DecodeHeader(c.value), c.text) << c.value;
+  EXPECT_EQ(DecodeHeader("photo =?UTF-8?B?5bGx", true), "photo ");
+  EXPECT_EQ(DecodeHeader("=?UTF-8?B?5bGx?= photo", true), "山 photo");
 }
 
 TEST(HeaderWords, FoldLongTextsWithoutChangingThem) {
@@ -43,7 +43,7 @@ TEST(HeaderWords, FoldLongTextsWithoutChangingThem) {
   for (int i = 0; i < 40; ++i) text += "word" + std::to_string(i) + " ";
   text += "end";
   const std::string folded = EncodeMimeHeaderWord(text, utf8);
-  EXPECT_EQ(Decode(folded), text);
+  EXPECT_EQ(DecodeHeader(folded), text);
   for (size_t start = 0, end = 0; end != folded.npos; start = end + 2) {
     end = folded.find("\r\n", start);
     EXPECT_LE(std::min(end, folded.size()) - start, 75u);
@@ -57,9 +57,9 @@ TEST(HeaderWords, CarryJapaneseInPiecesOfWholeCharacters) {
   for (const char* charset : {"UTF-8", "ISO-2022-JP"}) {
     const std::string words = EncodeMimeHeaderWord(text, CharsetEncoder(charset));
     EXPECT_TRUE(IsPrintableAscii(words.substr(0, words.find('\r'))));
-    EXPECT_EQ(Decode(words), text);
+    EXPECT_EQ(DecodeHeader(words), text);
     const std::string first = words.substr(0, words.find('\r'));
-    EXPECT_EQ(text.find(Decode(first)), 0u) << "each word stands for itself";
+    EXPECT_EQ(text.find(DecodeHeader(first)), 0u) << "each word stands for itself";
   }
 }
 

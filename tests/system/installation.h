@@ -4,6 +4,7 @@
 #include <string>
 
 #include "../server/request_process.h"
+#include "objectdb/stores/database_manager.h"
 #include "system/data_system.h"
 
 // The system object with the simplest rules: users log in with the name that the argument "_Name"
@@ -13,6 +14,14 @@ class TestSystem : public HQXDataSystem {
   uint32_t GetLoginFormUserID() override;
   void CheckLoginAllowed(HTarget& user) override;
 };
+
+inline HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
+
+inline constexpr int32_t kRead = HDatabaseEntry::kRead;
+inline constexpr int32_t kWrite = HDatabaseEntry::kWrite;
+
+// A form that logs in.
+inline constexpr char kAnn[] = "_Login=1&_Name=Ann&Password=secret";
 
 // What a request does as its page, and answers as the page's text.
 using Page = std::function<HString()>;

@@ -9,11 +9,6 @@
 
 namespace {
 
-constexpr int32_t kRead = HDatabaseEntry::kRead;
-constexpr int32_t kWrite = HDatabaseEntry::kWrite;
-
-HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
-
 class LibrariesTest : public testing::Test {
  protected:
   LibrariesTest() {

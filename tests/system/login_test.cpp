@@ -11,8 +11,6 @@ using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr char kAnn[] = "_Login=1&_Name=Ann&Password=secret";
-
 class LoginTest : public testing::Test {
  protected:
   size_t CountSessions() const { return installation_.CountFiles("xn5/session"); }

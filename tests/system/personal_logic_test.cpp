@@ -13,8 +13,6 @@ namespace {
 
 constexpr int32_t kDay = 86400;
 
-HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
-
 class PersonalLogicTest : public testing::Test {
  protected:
   PersonalLogicTest() { ann_.Post("_Login=1&_Name=Ann&Password=secret", WhoAmI); }

@@ -25,11 +25,7 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr char kAnn[] = "_Login=1&_Name=Ann&Password=secret";
-constexpr int32_t kWrite = HDatabaseEntry::kWrite;
 constexpr const char* kStores[] = {"Plexon", "Calendar", "Forum", "Report", "DB", "Cabinet"};
-
-HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
 
 int32_t GetNumber(const char* store) {
   return System().GetObject(store)->GetProperty("Number").GetLong();

@@ -21,8 +21,6 @@ using testing::HasSubstr;
 constexpr char kAnn[] = "_Login=1&_Name=Ann&Password=secret";
 constexpr const char* kThreeStores[] = {"Plexon", "Calendar", "Report"};
 
-HQXDataSystem& System() { return HQXDataSystem::GetInstance(); }
-
 void SetNumber(const char* store, int32_t number) {
   System().GetObject(store)->SetProperty("Number", number);
 }

@@ -14,7 +14,7 @@ HObject& GetReports() {
 }
 
 // Notes that a step has run, in a store that it changes.
-void Note(const char* step) {
+void NoteStep(const char* step) {
   GetReports().SetProperty("Steps", GetReports().GetProperty("Steps").GetString() + step);
 }
 
@@ -22,16 +22,16 @@ bool fails = true;
 
 HString Upgrade() {
   GetSystemHooks().upgrade_steps = {
-      {.name = "old", .below_version = 100, .run = [] { Note("old "); }},
-      {.name = "first", .below_version = 9100, .run = [] { Note("first "); }},
+      {.name = "old", .below_version = 100, .run = [] { NoteStep("old "); }},
+      {.name = "first", .below_version = 9100, .run = [] { NoteStep("first "); }},
       {.name = "second",
        .below_scheme = 9,
        .run =
            [] {
-             Note("second ");
+             NoteStep("second ");
              if (fails) throw HServerException(9);
            }},
-      {.name = "third", .below_scheme = 9, .run = [] { Note("third "); }},
+      {.name = "third", .below_scheme = 9, .run = [] { NoteStep("third "); }},
   };
   UpgradeStoredFormats();
   HObject* config = GetCurrentSystem().GetObject("Config");

@@ -31,6 +31,8 @@ using testing::UnorderedElementsAre;
 inline constexpr int32_t kMailEpoch = 1'700'000'000;
 inline constexpr int32_t kOneDay = 86400;
 
+inline std::string Id(uint32_t id) { return std::to_string(id); }
+
 // A mail whose subject is its id too. The number tells its time.
 inline std::string MakeMail(const std::string& subject, int32_t number = 0,
                             const std::string& fields = "From: Ken <ken@example.jp>\r\n",

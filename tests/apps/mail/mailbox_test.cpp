@@ -16,8 +16,6 @@ namespace {
 using Mailbox = MailSite;
 using mail::Counter;
 
-std::string Id(uint32_t id) { return std::to_string(id); }
-
 TEST_F(Mailbox, FoldersAndElementsRefuseWhatIsNone) {
   const uint32_t mail = Store(MakeMail("a"));
   const uint32_t inbox = Do([] { return GetInbox().GetOID(); });

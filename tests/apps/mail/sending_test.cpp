@@ -13,8 +13,6 @@
 
 namespace {
 
-std::string Id(uint32_t id) { return std::to_string(id); }
-
 // What Python makes of a mail: the fields asked for, its text, and each attachment's bytes.
 constexpr char kDescribe[] = R"(
 import email, email.header, email.policy, sys
