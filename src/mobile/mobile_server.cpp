@@ -10,6 +10,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "platform/environment.h"
 #include "server/arguments.h"
+#include "server/form_fields.h"
 #include "server/resources.h"
 #include "server/response.h"
 
@@ -147,7 +148,8 @@ void HMobileServer::ApplyAlias(const HString& name) {
     const HString pair = words[i].GetString();
     const int32_t colon = pair.FindChar(':');
     const HProperty* theirs = colon > 0 ? arguments.Find(pair.Left(colon).View()) : nullptr;
-    if (theirs) arguments.SetValue(pair.MidFrom(colon + 1), theirs->value);
+    const HString ours = pair.MidFrom(colon + 1);
+    if (theirs && !IsFromForm(ours.View())) arguments.SetValue(ours, theirs->value);
   }
 }
 

@@ -10,18 +10,18 @@
 //   WriteTarget(target)            writes a hidden field for each of its arguments
 //   IsSmart()                      whether the phone shows style sheets
 //   TakeBackReadModes()            lets a form write what its sender has marked for reading only
+//   BeginForm(), Shows(name)       names, once in each form, a box or button that may send nothing
 //
 //   Sent(name, fallback)           what the request carries under the name, else the fallback
+//   Pressed(name)                  the same for a button: nothing when only the address carries it
 //   IsTicked(name, value, fallback)  whether it carries the name with that value
 //   Chosen(name, fallback)         the ids that it carries under the name, else the fallback's
 //   Ids(source)                    those of a list of ids or of objects, or the one id
-//   NewestFirst(list, key)         those of a list of objects, by the time under the key; of equal
-//                                  ones the last first
+//   NewestFirst(list, key)         those of a list of objects, the latest time under the key first
 //   Contains(list, id)             whether such a list holds the id
 //   AddSent(name, value)           adds a further value of the name to the request
 //   HasUpload(name)                whether the request has brought a file in that field
 //   WriteSentForm()                writes hidden fields that send this request's form again
-//
 //   SetNotice(text), TakeNotice()  a line that waits in the session for the next page
 //   SetAnswer(target)              remembers, until that page, where this form has led
 //   FindAnswer()                   that target when the same form comes again before it

@@ -9,10 +9,13 @@
 #include "foundation/system_services.h"
 #include "mobile/applications.h"
 #include "mobile/mobile_server.h"
+#include "mobile/outside_links.h"
 #include "objectdb/model/class_registry.h"
 #include "platform/environment.h"
 #include "script/script.h"
+#include "server/answer.h"
 #include "server/request.h"
+#include "server/visitor.h"
 
 namespace {
 
@@ -33,13 +36,18 @@ void BindLogs(bool is_request) {
   LogEnable(kLogMain, has_directory || !is_request);
 }
 
+void RunPage(const HString& page, const HProperties& variables) {
+  HScript::Run(page, variables);
+  if (IsSessionInAddressOnly()) LeadLinksOutside(HAnswer::GetInstance().GetText());
+}
+
 }  // namespace
 
 PersistentClassRegisters::PersistentClassRegisters() {
   static bool is_done = false;
   if (std::exchange(is_done, true)) return;
   RegisterObjectDatabaseClasses();
-  RegisterScriptEngine();
+  SetPageRunner({RunPage, HScript::GetErrorText});
   RegisterApplications();
   RegisterCommonCommands();
   RegisterApplicationCommands();

@@ -5,7 +5,7 @@
 #include "script/math_command.h"
 #include "script/page_error.h"
 #include "script/page_objects.h"
-#include "script/split_fields.h"
+#include "server/split_fields.h"
 #include "script/string_command.h"
 #include "server/arguments.h"
 #include "server/system.h"

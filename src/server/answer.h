@@ -50,6 +50,8 @@ class HAnswer {
   // From now on text goes there in the place of the page, until this is called with null. Answers
   // where it went so far.
   std::string* Divert(std::string* text) { return std::exchange(diverted_, text); }
+  // The text that goes there now: the page's so far, unless it is diverted.
+  std::string& GetText() { return diverted_ ? *diverted_ : text_; }
   // Whether the page holds anything but white space.
   bool HasVisibleText() const;
 

@@ -10,6 +10,7 @@
 #include "foundation/text/scanning.h"
 #include "foundation/text/text_functions.h"
 #include "server/arguments.h"
+#include "server/form_fields.h"
 #include "server/request.h"
 #include "server/uploads.h"
 
@@ -68,14 +69,16 @@ void HArgumentReader::ReadCommandLine(int argument_count, char** arguments) {
 void HArgumentReader::ReadRequest(bool with_body) {
   std::vector<Field> address = SplitForm(GetRequestVariable("QUERY_STRING").View());
   std::vector<Field> body;
-  if (with_body) body = ReadBody();
+  if (with_body) body = ReadBody(address);
   for (const auto* fields : {&address, &body}) {
     for (const Field& field : *fields) {
       if (IsSameName(field.name.View(), "encoding")) charset_ = field.text;
     }
   }
   AddAddressFields(std::move(address));
+  const int32_t address_count = HCGIArgs::GetInstance().GetCount();
   AddBodyFields(std::move(body));
+  LetFormPrevail(address_count, file_fields_);
 }
 
 std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view form) {
@@ -93,15 +96,24 @@ std::vector<HArgumentReader::Field> HArgumentReader::SplitForm(std::string_view 
   return fields;
 }
 
-std::vector<HArgumentReader::Field> HArgumentReader::ReadBody() {
+std::vector<HArgumentReader::Field> HArgumentReader::ReadBody(const std::vector<Field>& address) {
   HRequestBody body(GetContentLength());
   const HString type = GetRequestVariable("CONTENT_TYPE");
   std::vector<Field> fields;
   if (type.CompareNoCase("multipart/form-data", 19) == 0) {
+    const auto names_session = [this](const Field& field) {
+      return names_session_(field.name, field.text);
+    };
     HMultiPartReader reader(body, type, limits_);
-    reader.Read([&fields](HString name, HString text) {
-      fields.push_back({std::move(name), std::move(text)});
-    });
+    reader.Read(
+        [&fields](HString name, HString text) {
+          fields.push_back({std::move(name), std::move(text)});
+        },
+        [&](const HString& name) {
+          file_fields_.push_back(name);
+          return std::ranges::any_of(address, names_session) ||
+                 std::ranges::any_of(fields, names_session);
+        });
     return fields;
   }
   limits_.TakeText(static_cast<size_t>(GetContentLength()));

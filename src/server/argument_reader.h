@@ -19,13 +19,16 @@ class HArgumentReader {
  public:
   // Gives an argument its value.
   using SetText = std::function<void(HProperty& argument, const HString& text)>;
-  HArgumentReader(SetText set_text, const FormLimits& limits)
-      : set_text_(std::move(set_text)), limits_(limits) {}
+  // Whether such an argument names a living session.
+  using NamesSession = std::function<bool(const HString& name, const HString& text)>;
+  HArgumentReader(SetText set_text, NamesSession names_session, const FormLimits& limits)
+      : set_text_(std::move(set_text)), names_session_(std::move(names_session)), limits_(limits) {}
 
   // "name=value"; a word without "=" is the name of the value 1, and an empty value is left out.
   void ReadCommandLine(int argument_count, char** arguments);
-  // The address's arguments, then the body's. HServerException 10601 for a form beyond the limits,
-  // and for a body that ends early or cannot be understood.
+  // The address's arguments, then the body's, which replace those of the address: a form is sent to
+  // the address that it was opened by, and anybody can have made that. HServerException 10601 for a
+  // form beyond the limits, and for a body that ends early or cannot be understood.
   void ReadRequest(bool with_body);
 
  private:
@@ -35,12 +38,15 @@ class HArgumentReader {
   };
 
   std::vector<Field> SplitForm(std::string_view form);
-  std::vector<Field> ReadBody();
+  // Files are taken only behind the name of a session, so that strangers cannot fill the disk.
+  std::vector<Field> ReadBody(const std::vector<Field>& address);
   void AddAddressFields(std::vector<Field> fields);
   void AddBodyFields(std::vector<Field> fields);
   void Add(const Field& field);
 
   SetText set_text_;
+  NamesSession names_session_;
   FormLimits limits_;
+  std::vector<HString> file_fields_;
   HString charset_;  // as the request names it
 };

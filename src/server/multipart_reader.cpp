@@ -87,8 +87,9 @@ std::string HMultiPartReader::ReadText(std::string_view delimiter) {
   return text;
 }
 
-void HMultiPartReader::Read(const AddText& add_text) {
-  ReadUntil(delimiter_, [](std::string_view) {});
+void HMultiPartReader::Read(const AddText& add_text, const TakesFile& takes_file) {
+  const auto pass_over = [](std::string_view) {};
+  ReadUntil(delimiter_, pass_over);
   for (;;) {
     while (buffer_.size() < 2 && Fill()) {
     }
@@ -106,6 +107,10 @@ void HMultiPartReader::Read(const AddText& add_text) {
     GetHeaderParameter(disposition, "name", name);
     if (!GetHeaderParameter(disposition, "filename", file_name)) {
       add_text(std::move(name), HString(ReadText(delimiter_)));
+      continue;
+    }
+    if (!takes_file(name)) {
+      ReadUntil(delimiter_, pass_over);
       continue;
     }
     HFileItem& item = HMultiPart::GetInstance().AddFile(

@@ -41,9 +41,11 @@ class HMultiPartReader {
   HMultiPartReader(HRequestBody& body, const HString& content_type, FormLimits& limits);
 
   using AddText = std::function<void(HString name, HString text)>;
+  // Is told the name of each file field, and answers whether to take the file.
+  using TakesFile = std::function<bool(const HString& name)>;
   // Files become members of HMultiPart; a file field that was left blank is passed over.
   // HServerException 10601 for a form that is malformed, cut off or beyond the limits.
-  void Read(const AddText& add_text);
+  void Read(const AddText& add_text, const TakesFile& takes_file);
 
  private:
   using AddBytes = std::function<void(std::string_view bytes)>;

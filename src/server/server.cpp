@@ -31,6 +31,7 @@
 #include "server/system.h"
 #include "server/thrown.h"
 #include "server/uploads.h"
+#include "server/visitor.h"
 
 namespace {
 
@@ -227,6 +228,10 @@ void HServer::ParseRequest(int argument_count, char** arguments) {
   const HGeneralServer& server = GetCurrentGeneralServer();
   HArgumentReader reader(
       [this](HProperty& argument, const HString& text) { SetArgumentText(argument, text); },
+      [](const HString& name, const HString& text) {
+        return IsSameName(name.View(), GetCurrentSystem().GetSessionCookieName()) &&
+               IsLivingSession(text);
+      },
       {.text_bytes = server.GetLimit("FormTextSize"),
        .fields = server.GetLimit("FormFieldCount"),
        .files = server.GetLimit("FormFileCount")});

@@ -13,6 +13,7 @@
 #include "server/paths.h"
 #include "server/server.h"
 #include "server/session_id.h"
+#include "server/visitor.h"
 
 namespace {
 
@@ -35,6 +36,11 @@ HSession::HSession(const HString& id, std::unique_ptr<HOdbDatabase> store)
 HSession::~HSession() {
   store_->Close();
   SetFileTimeUtf8(GetSessionPath(id_), 0);
+}
+
+bool IsLivingSession(const HString& id) {
+  const HString path = GetSessionPath(id);
+  return IsHexId(id.View(), kIdDigits) && IsFile(path) && !HasExpired(path);
 }
 
 std::unique_ptr<HSession> HSession::Open(const HString& id) {

@@ -15,10 +15,9 @@
 #include "server/response.h"
 #include "server/server.h"
 #include "server/store_locks.h"
+#include "server/visitor.h"
 
 namespace {
-
-constexpr const char* kSessionCookie = "QXSESSID";
 
 HSystem* current_system = nullptr;
 
@@ -131,9 +130,13 @@ HSession* HSystem::GetSession() {
   HString id;
   if (GetSessionCookie(id)) {
     session_ = HSession::Open(id);
-  } else if (!GetCurrentServer().IsPost() && GetCookieValue(kSessionCookie, id)) {
-    // Some links carry no session. A cookie may stand in for it where nothing is changed: other
-    // sites can make a browser send one.
+    if (!session_ || IsVisitorsOwn(*session_)) return session_.get();
+    session_.reset();
+    SetSessionCookie(HString());
+  }
+  // Some links carry no session. A cookie may stand in for it where nothing is changed: other sites
+  // can make a browser send one.
+  if (!GetCurrentServer().IsPost() && GetCookieValue(kSessionCookie, id)) {
     session_ = HSession::Open(id);
     if (session_) SetSessionCookie(id);
   }

@@ -29,6 +29,7 @@ void Check(const Installation& site, std::span<const Case> cases) {
     site.WritePage("test", test.page);
     Phone phone(site, test.user_agent);
     phone.session = user.session;
+    phone.cookies = user.cookies;
     EXPECT_EQ(phone.Send("GET", "p=test&len=1&limit=2" + moments).page, test.answer) << test.page;
   }
 }

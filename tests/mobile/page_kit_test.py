@@ -84,6 +84,17 @@ class PageKitTest(unittest.TestCase):
         self.phone.ask(press("one"))
         self.assertIn("Stored two Times 4", self.phone.send(press("two")).text)
 
+    def test_a_link_decides_nothing_that_the_form_says(self):
+        def send(address, **fields):
+            return self.phone.send(Request("p=trial&" + address, (("r", "Plexon"), *fields.items())))
+
+        self.assertNotIn("Stored", send("Save=1&Title=link", Browse="1", Title="typed").text)
+        for name in "Title", "Titl%65", "Titl%2565":
+            self.assertIn("Stored typed", send(name + "=link", Save="1", Title="typed").text, name)
+        self.assertEqual(send("Text=link", Save="1", Title="bad", Text="typed").error, 10204)
+        self.phone.submit("Again")
+        self.assertIn(("Text", "typed"), self.fields())
+
     def test_a_needed_text_is_more_than_blanks(self):
         for text, error in ("", 10204), ("  ", 10204), ("　 ", 10204), ("0", 0), (" a", 0):
             self.phone.open("trial")
@@ -113,6 +124,8 @@ class PageKitTest(unittest.TestCase):
         (self.pages / "alias.ini").write_text("[Page]\ntrHN=trial tID:ID\n")
         for query in "p=trHN&tID=9", "page=trHN&tID=9":
             self.assertTrue(self.phone.send(Request(query)).forms[0].action.endswith("p=trial&ID=9"), query)
+            sent = self.phone.send(Request(query, (("ID", "7"),)))
+            self.assertTrue(sent.forms[0].action.endswith("p=trial&ID=7"), query)
 
 
 if __name__ == "__main__":

@@ -38,9 +38,10 @@ class HostileRequest : public testing::Test {
                 }}};
 };
 
-Request MakeMultipart(const std::string& part, int count) {
-  Request request{
-      .method = "POST", .query = "UseIFrame=1", .type = "multipart/form-data; boundary=B"};
+Request MakeMultipart(const UserDirectory& directory, const std::string& part, int count) {
+  Request request{.method = "POST",
+                  .query = "UseIFrame=1&" + directory.AddSession(),
+                  .type = "multipart/form-data; boundary=B"};
   while (count-- > 0) request.body += "--B\r\nContent-Disposition: form-data; " + part + "\r\n";
   request.body += "--B--\r\n";
   return request;
@@ -86,10 +87,10 @@ TEST_F(HostileRequest, AFormIsBoundedButForTheSizeOfItsFiles) {
       {"five fields", {.method = "POST", .body = "b&b&b&b&b"}, ""},
       {"six fields", {.method = "POST", .query = "b", .body = "b&b&b&b&b"}, "10601"},
       {"a long text", {.method = "POST", .body = "b=" + large}, "10601"},
-      {"two large files", MakeMultipart(file + large, 2), ""},
-      {"three files", MakeMultipart(file + "x", 3), "10601"},
-      {"six parts", MakeMultipart("name=b\r\n\r\n", 6), "10601"},
-      {"a long part", MakeMultipart("name=b\r\n\r\n" + large, 1), "10601"},
+      {"two large files", MakeMultipart(directory_, file + large, 2), ""},
+      {"three files", MakeMultipart(directory_, file + "x", 3), "10601"},
+      {"six parts", MakeMultipart(directory_, "name=b\r\n\r\n", 6), "10601"},
+      {"a long part", MakeMultipart(directory_, "name=b\r\n\r\n" + large, 1), "10601"},
   };
   for (const auto& test : cases) EXPECT_EQ(Ask(test.request), test.answer) << test.name;
   EXPECT_EQ(directory_.CountFiles("xn5/tmp"), 0u);
@@ -100,7 +101,8 @@ TEST_F(HostileRequest, ARequestThatIsEndedLeavesNoFiles) {
     directory_.Write("xn5/data/transaction/" + std::to_string(getpid()), "");
     if (directory_.CountFiles("xn5/tmp") == 3) std::raise(SIGTERM);
   };
-  EXPECT_EQ(Ask(MakeMultipart("name=f; filename=a\r\n\r\nx", 3), page), "the process failed");
+  EXPECT_EQ(Ask(MakeMultipart(directory_, "name=f; filename=a\r\n\r\nx", 3), page),
+            "the process failed");
   EXPECT_EQ(directory_.CountFiles("xn5/tmp") + directory_.CountFiles("xn5/data/transaction"), 0u);
 }
 

@@ -30,6 +30,13 @@ class UserDirectory : public TempDirectory {
     }
   }
 
+  // Makes a session, and answers the field that names it.
+  std::string AddSession() const {
+    const std::string id(40, 'a');
+    Write("xn5/session/" + id, "");
+    return "QXSESSID=" + id;
+  }
+
   // As the program knows it, with "/" at the end.
   std::string Path() const { return TempDirectory::Path() + "/"; }
   bool Has(const std::string& name) const { return std::filesystem::exists(*this / name); }

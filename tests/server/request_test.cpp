@@ -82,6 +82,28 @@ TEST_F(RequestTest, TextBecomesANumberOnlyWhenNothingOfItIsLost) {
                 "[d=da.2024.5.1:5][e=:3]"));
 }
 
+// Anybody can make the address that a form was opened by, and is sent to.
+TEST_F(RequestTest, WhatAFormSaysReplacesWhatItsAddressSays) {
+  const struct {
+    const char* address;
+    const char* form;
+    const char* arguments;
+  } cases[] = {
+      {"PID=4&pid=5&x=6", "PID=7", "[x=6:1][PID=7:1]"},
+      {"PID=4", "PID=7&PID=8", "[PID=7:1][PID=8:1]"},
+      {"PID=4&PID=5", "PID=", "[PID=:3]"},
+      {"UID=4&UID=5&x=6", "Shown=UID", "[x=6:1][Shown=UID:3]"},  // all boxes were cleared
+      {"Shown=UID&UID=4", "x=6", "[Shown=UID:3][UID=4:1][x=6:1]"},
+      {"68=da.2024.5.1&68.Hour=3", "68.Year=2025", "[68.Year=2025:1]"},
+      {"68.Year=2024", "68=da.2025.5.1", "[68=da.2025.5.1:5]"},
+  };
+  for (const auto& test : cases) {
+    EXPECT_THAT(Post(test.form, std::string("p=args&") + test.address),
+                testing::EndsWith(std::string("[p=args:3]") + test.arguments))
+        << test.address;
+  }
+}
+
 // What a phone sends in the page's charset arrives whole, with what that charset lacks as
 // references.
 TEST_F(RequestTest, AFormSpeaksShiftJisOrUtf8AndTheBytesTellWhich) {
@@ -308,8 +330,10 @@ TEST_F(RequestTest, UploadsGoToTheDiskAndAreGoneUnlessSomebodyMovesThem) {
   const std::string body =
       Part("name=\"UseIFrame\"", "1") + Part("name=\"blank\"; filename=\"\"", "") +
       Part("name=\"File\"; filename=\"C:\\docs\\a.txt\"", content) + "--XX--\r\n";
-  Request request{
-      .method = "POST", .query = "p=up", .body = body, .type = "multipart/form-data; boundary=XX"};
+  Request request{.method = "POST",
+                  .query = "p=up&" + directory_.AddSession(),
+                  .body = body,
+                  .type = "multipart/form-data; boundary=XX"};
   EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("a.txt 300011 1"));
   EXPECT_EQ(directory_.Read("xn5/file/Cabinet/7"), content);
   EXPECT_EQ(directory_.CountFiles("xn5/tmp"), 0U);
@@ -331,6 +355,30 @@ TEST_F(RequestTest, UploadsGoToTheDiskAndAreGoneUnlessSomebodyMovesThem) {
   request.body.resize(100);
   request.variables["CONTENT_LENGTH"] = "2000";
   EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("sorry 10601"));
+}
+
+TEST_F(RequestTest, FilesOfStrangersAreNotEvenWritten) {
+  pages_["up"] = [](const HProperties&) {
+    Say(HString::Formatted("%d files, then %s", HMultiPart::GetInstance().GetCount(),
+                           HCGIArgs::GetInstance().GetValue("last").GetString()));
+  };
+  const std::string id = directory_.AddSession().substr(9);
+  const std::string file = Part("name=\"f\"; filename=\"a.txt\"", "x");
+  const std::string session = Part("name=\"QXSESSID\"", id);
+  const std::string other = Part("name=\"QXSESSID\"", std::string(40, 'b'));
+  for (const auto& [parts, answer] : {std::pair{session + file, "1 files, then 1"},
+                                      {file + session, "0 files, then 1"},
+                                      {other + file, "0 files, then 1"}}) {
+    const std::string body =
+        Part("name=\"UseIFrame\"", "1") + parts + Part("name=\"last\"", "1") + "--XX--\r\n";
+    EXPECT_THAT(Serve(directory_,
+                      {.method = "POST",
+                       .query = "p=up",
+                       .body = body,
+                       .type = "multipart/form-data; boundary=XX"},
+                      pages_),
+                HasSubstr(answer));
+  }
 }
 
 TEST_F(RequestTest, StoredFilesAreSentWithATypeOfOurChoice) {

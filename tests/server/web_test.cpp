@@ -142,6 +142,9 @@ const Pages kWebPages{
      [](const HProperties&) {
        WriteOutput(
            "<script>const form = new FormData(), request = new XMLHttpRequest();"
+           "form.append('QXSESSID', '" +
+           std::string(GetCurrentSystem().CreateSession().GetId().View()) +
+           "');"
            "form.append('UseIFrame', 1);"
            "form.append('file', new Blob([new Uint8Array(200 << 20)]), 'large.bin');"
            "request.open('POST', '?p=store', false);"

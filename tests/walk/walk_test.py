@@ -6,12 +6,14 @@ data; the walk goes on from all that he sees there. WALK=schedule,board keeps it
 
 import collections
 import concurrent.futures
+import dataclasses
 import hashlib
 import itertools
 import os
 import pathlib
 import re
 import runpy
+import time
 import traceback
 import unittest
 import urllib.parse
@@ -25,7 +27,7 @@ SECRET = "【秘】"
 LINKS_PER_KIND = 1 if sites.IS_CHECKED else 4  # under the sanitizers a request takes ten times as long
 LARGEST_PHONE_PAGE = 20 * 1024
 # The system itself leads to these, and they have rules of their own.
-SYSTEM_PAGES = {"Login", "er", "QXDisable", "ppa", "ppe"}
+SYSTEM_PAGES = {"Login", "er", "QXDisable", "outside", "ppa", "ppe"}
 ALIASES = dict(re.findall(r"(?m)^(\w+)=(\S+)", (PAGES / "alias.ini").read_text()))
 
 
@@ -59,13 +61,45 @@ def follow_links(phone, visited):
                 phone.send(request)
 
 
+def list_form_senders():
+    files = sorted(pathlib.Path(__file__).parent.glob("forms/*.py"))
+    return [runpy.run_path(str(file))["send_forms"] for file in files if is_walked(file.stem)]
+
+
+class LuredPhone(Phone):
+    """Has come to every form by a stranger's link, which gives all its fields other values and presses its buttons."""
+
+    def __init__(self, *arguments):
+        super().__init__(*arguments)
+        self.lures = set()
+
+    def send_form(self, form, fields, files=()):
+        if form.method == "POST":
+            lure = [(name, "1") for name, _ in form.buttons if name and (name, _) not in fields]
+            for name in sorted(filter(None, form.names - dict(form.buttons).keys())):
+                sent = [text for other, text in fields if other == name]
+                lure += [(name, value) for value in form.choices.get(name, {"": "9"}).values() if value not in sent]
+                whole, _, part = name.partition(".")
+                lure += [(whole, "tm.3.3.0" if part in ("Hour", "Minute") else "da.2001.2.3")] * bool(part)
+            self.lures.update(sites.encode_form([pair]) for pair in lure)
+            form = dataclasses.replace(form, action="&".join([form.action, sites.encode_form(lure)]))
+        return super().send_form(form, fields, files)
+
+    def ask(self, request):
+        # What a link fills in beforehand is there to be sent; this is about what a form has of its own.
+        if request.fields is None:
+            pairs = [pair for pair in request.query.split("&") if pair not in self.lures]
+            request = dataclasses.replace(request, query="&".join(pairs))
+        return super().ask(request)
+
+
 def find_faults(page, user_agent):
     if page.error:
         yield f"error {page.error}: {page.log[-200:]}"
     if page.is_html and "Location" not in page.head:
         if not page.title:
             yield "no title"
-        if page_name(page.request) != "i" and not any(page_name(link) == "i" for _, link in page.links):
+        if page_name(page.request) not in SYSTEM_PAGES | {"i"} and not any(page_name(link) == "i" for _, link in page.links):
             yield "no way to the start page"
         if page.unlabelled:
             yield f"fields without a label: {page.unlabelled}"
@@ -83,17 +117,16 @@ def walk(site, account, user_agent=SMARTPHONE, with_forms=False):
     """Answers the phone and what was wrong. Links come first, while all that they lead to is still there."""
     phone, visited, faults = Phone(site, user_agent).log_in(account), collections.defaultdict(set), []
     follow_links(phone, visited)
-    for file in sorted(pathlib.Path(__file__).parent.glob("forms/*.py")) if with_forms else []:
-        if is_walked(file.stem):
-            sender = Phone(site, user_agent).log_in(account)
-            try:
-                runpy.run_path(str(file))["send_forms"](sender)
-            except Exception:
-                faults.append(traceback.format_exc(limit=-3))
-            sent = sender.history[:]
-            follow_links(sender, visited)
-            # A link may lead to what a later form has deleted.
-            phone.history += sent + [page for page in sender.history[len(sent):] if not page.error]
+    for send_forms in list_form_senders() if with_forms else []:
+        sender = Phone(site, user_agent).log_in(account)
+        try:
+            send_forms(sender)
+        except Exception:
+            faults.append(traceback.format_exc(limit=-3))
+        sent = sender.history[:]
+        follow_links(sender, visited)
+        # A link may lead to what a later form has deleted.
+        phone.history += sent + [page for page in sender.history[len(sent):] if not page.error]
     faults += [f"{page.request}: {fault}" for page in phone.history for fault in find_faults(page, user_agent)]
     return phone, faults
 
@@ -179,10 +212,30 @@ class WalkTest(unittest.TestCase):
             missing -= read_secrets(taro, [request for request in self.requests if request.fields is None])
         self.assertNone(f"guest has changed {text}" for text in missing)
 
+    def test_no_link_decides_what_a_form_says(self):
+        now = int(time.time())
+
+        def send_and_look(make_phone):
+            site = self.make_site()
+            # The clock stands, so that two companies in which the same was done look the same.
+            with (site.path / "qx.ini").open("a") as settings:
+                settings.write(f"\n[System]\nTimeStamp={now}\n")
+            for send_forms in list_form_senders():
+                send_forms(make_phone(site).log_in("taro"))
+            reader = Phone(site).log_in("taro")
+            follow_links(reader, collections.defaultdict(set))
+            return {page.text: page.request for page in reader.history}
+
+        with concurrent.futures.ThreadPoolExecutor() as pool:
+            expected, found = pool.map(send_and_look, [Phone, LuredPhone])
+        self.assertNone(f"{name} by {pages[text]}: {text}" for name, pages in (("lost", expected), ("new", found))
+                        for text in pages if text not in expected.keys() & found.keys())
+
     def test_nobody_gets_past_the_log_in(self):
         def find_answered(site, requests):
             stored, nobody = digest_files(site, "xn5/data/**/*bx"), Phone(site)
-            answered = [str(request) for request in requests if nobody.send(request).title != "ログイン"]
+            answered = [str(request) for request in requests if page_name(request) not in SYSTEM_PAGES and
+                        nobody.send(request).title != "ログイン"]
             changed = stored.items() ^ digest_files(site, "xn5/data/**/*bx").items()
             return answered + sorted({f"changes {path.name}" for path, _ in changed})
 

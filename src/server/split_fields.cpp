@@ -1,4 +1,4 @@
-#include "script/split_fields.h"
+#include "server/split_fields.h"
 
 #include <algorithm>
 #include <limits>
@@ -63,6 +63,11 @@ HTime MakeTime(const Part* parts) {
 }  // namespace
 
 bool IsSplitFieldName(std::string_view name) { return FindNamed(kFields, name) != nullptr; }
+
+std::string_view GetWholeFieldName(std::string_view name) {
+  const size_t dot = name.rfind('.');
+  return dot != name.npos && IsSplitFieldName(name.substr(dot + 1)) ? name.substr(0, dot) : name;
+}
 
 HValue MergeSplitFields(const HCGIArgs& arguments, std::string_view name) {
   Part parts[kFieldCount];

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#include "foundation/text/string.h"
+
+// What the form of a POST says, as against the address that it was sent to. Forms go to the address
+// that they were opened by, and anybody can have made that.
+
+// The field in which a form names the check boxes and buttons that it has shown. Cleared boxes and
+// buttons that are not pressed send nothing themselves.
+inline constexpr char kShown[] = "Shown";
+
+// Lets the arguments of the request from that place on, those of the form, replace all that the
+// address says of the same names, and of those that the form has shown. A date that is sent in parts
+// replaces a whole one. Fields for files are no arguments, but have names too.
+void LetFormPrevail(int32_t first_of_form, std::span<const HString> file_fields);
+
+// Whether the form has sent the name or shown it. Whether a button was pressed is asked here.
+bool IsFromForm(std::string_view name);
