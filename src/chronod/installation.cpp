@@ -89,13 +89,13 @@ bool WriteService(const std::string& name) {
 
   const std::string base_directory =
       XN_System::getBaseDirectory(LoadIniFile(XN_System::getIniPath()).value_or(IniFile()));
-  const auto status = platform::GetStatus(base_directory);
-  if (!status || !status->is_directory)
-    return Fail("Could not create service. [Chronod] basedir must be the path of a directory.");
+  // The directory itself belongs to root. Whoever owns the data is the one who may change it.
+  const auto data = platform::GetStatus(base_directory + "/xn5/data");
+  if (!data || !data->is_directory)
+    return Fail("Could not create service. [Chronod] basedir must be the path of an installation.");
 
   const std::error_code error = platform::WriteWholeFile(
-      UnitPath(unit),
-      DescribeService(name, platform::ProgramPath(), base_directory, status->owner));
+      UnitPath(unit), DescribeService(name, platform::ProgramPath(), base_directory, data->owner));
   if (error) return Fail("Could not create service. " + error.message());
   if (RunSystemctl({"daemon-reload"}) && RunSystemctl({"enable", unit})) return true;
   platform::RemoveFile(UnitPath(unit));

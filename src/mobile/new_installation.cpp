@@ -1,5 +1,6 @@
 #include "mobile/new_installation.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <sstream>
 #include <stdexcept>
@@ -9,6 +10,7 @@
 #include "foundation/exception.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/random_id.h"
+#include "foundation/text/text_checks.h"
 #include "mobile/applications.h"
 #include "mobile/mobile_server.h"
 #include "objectdb/model/target.h"
@@ -140,6 +142,21 @@ void FillStores(HMobileSystem& system, const std::vector<FirstUser>& users) {
   HSQLiteDatabase::SetFinalCommitPhase(false);
 }
 
+void SetAddress(const fs::path& settings, const std::string& address) {
+  std::string text;
+  if (const auto error = platform::ReadWholeFile(settings, text)) throw std::system_error(error);
+  constexpr std::string_view kUnset = "\n;URL=";
+  const size_t line = text.find(kUnset);
+  if (line == text.npos) throw std::runtime_error("qx.ini has no place for the address");
+  text.replace(line, kUnset.size(), "\nURL=" + address);
+  if (const auto error = platform::WriteWholeFile(settings, text)) throw std::system_error(error);
+}
+
+bool IsWebAddress(std::string_view address) {
+  return (address.starts_with("https://") || address.starts_with("http://")) &&
+         std::ranges::none_of(address, [](char c) { return c == ' ' || IsAsciiControl(c); });
+}
+
 // The server as it would stand in that directory.
 class Builder : public HMobileServer {
  public:
@@ -210,13 +227,17 @@ std::vector<FirstUser> ReadFirstUsers(std::istream& lines) {
 }
 
 void MakeInstallation(const std::string& directory, const std::string& model,
-                      const std::vector<FirstUser>& users) {
+                      const std::vector<FirstUser>& users, const std::string& address) {
+  if (!address.empty() && !IsWebAddress(address)) {
+    throw std::runtime_error(address + " is no address such as https://phone.example.co.jp/");
+  }
   const fs::path target = fs::absolute(directory);
   if (fs::exists(target / "xn5") || fs::exists(target / "xn5p")) {
     throw std::runtime_error(directory + " is an installation already");
   }
   const Draft draft(target);
   fs::copy(fs::canonical(model), draft.GetPath(), fs::copy_options::recursive);
+  if (!address.empty()) SetAddress(draft.GetPath() / "qx.ini", address);
   {
     Builder server(draft.GetPath());
     MakeDirectories(server.GetUserDirectory());

@@ -14,7 +14,9 @@
 #include "server/login_tokens.h"
 #include "server/named_objects.h"
 #include "server/resources.h"
+#include "server/response.h"
 #include "server/server.h"
+#include "system/login_tries.h"
 #include "system/smart_logic.h"
 #include "system/system_hooks.h"
 #include "system/system_logic.h"
@@ -28,6 +30,7 @@ constexpr int32_t kMustChange = 14203;
 constexpr int32_t kExpired = 14204;
 constexpr int32_t kAboutToExpire = 14205;
 constexpr int32_t kForbidden = 16509;
+constexpr int32_t kTooManyTries = 10105;
 constexpr int32_t kMailIsBeingFetched = 11301;
 
 constexpr int32_t kDay = 86400;
@@ -50,6 +53,8 @@ int32_t GetTokenDays() {
   const HValue days = SmartLogic::GetAutoLoginExpirationDays();
   return days.IsEmpty() ? kStandardTokenDays : std::clamp(days.GetLong(), 0, INT32_MAX / kDay);
 }
+
+HString GetSentAccount() { return HCGIArgs::GetInstance().GetValue("_Name").GetString(); }
 
 bool GetToken(HString& token) {
   return GetCookieValue(kLoginTokenCookie, token) && !token.IsEmpty();
@@ -116,7 +121,8 @@ bool HMobileSystem::OnAutoLoginMissing() {
 }
 
 uint32_t HMobileSystem::GetLoginFormUserID() {
-  const HString name = HCGIArgs::GetInstance().GetValue("_Name").GetString();
+  const HString name = GetSentAccount();
+  if (!CountLoginTry(name)) throw HServerException(kTooManyTries);
   const bool has_users = AsCollection(GetObject("Users")) != nullptr;
   HTarget* user =
       has_users && !name.IsEmpty() ? SmartLogic::FindUserByMobileAccount(name) : nullptr;
@@ -129,7 +135,8 @@ void HMobileSystem::CheckLoginAllowed(HTarget& user) {
 }
 
 void HMobileSystem::OnLoginFormDone(bool success) {
-  if (!success) return;
+  if (!success) return LogFailedLogin(GetSentAccount());
+  ForgetLoginTries(GetSentAccount());
   HTarget& values = RequireSession().GetValues();
   // What is due after a log-in stays due, such as the change of an expired password.
   const bool is_login = HCGIArgs::GetInstance().Has("_Login") ||
@@ -141,6 +148,8 @@ void HMobileSystem::OnLogout() {
   HString token;
   if (GetToken(token)) RemoveTokenFile(token);
   DeleteCookie(kLoginTokenCookie);
+  // "Back" would else show the pages of before.
+  AddHeaderLine("Clear-Site-Data", "\"cache\"");
 }
 
 void HMobileSystem::UserLogin(uint32_t user_id, const HString& key, bool keep_session) {

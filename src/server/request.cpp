@@ -54,7 +54,9 @@ int32_t GetContentLength() {
 }
 
 bool HServer::IsHttps() const {
-  return IsSwitchedOn(GetRequestVariable("HTTPS")) ||
+  // A proxy that ends TLS need not say so.
+  return GetSetting("Server", "URL").GetString().CompareNoCase("https:", 6) == 0 ||
+         IsSwitchedOn(GetRequestVariable("HTTPS")) ||
          (IsForwarded() && IsSwitchedOn(GetRequestVariable("HTTP_X_TARVEX_REMOTE_SSL")));
 }
 
@@ -79,7 +81,8 @@ bool HServer::GetBaseURL(HString& address) const {
 
 HString HServer::GetOwnURL() const {
   HString address;
-  return GetBaseURL(address) ? address + program_name_ : HString();
+  const bool is_set = !GetSetting("Server", "URL").IsEmpty();
+  return is_set && GetBaseURL(address) ? address + program_name_ : HString();
 }
 
 bool HServer::GetRemoteAddress(HString& address) const {

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -12,8 +13,9 @@ namespace {
 
 const std::string kBuild = fs::path(platform::ProgramDirectory()).parent_path();
 
-int MakeInstallationAt(const std::string& path, const std::string& users) {
-  RunningProgram program({kBuild + "/newinstall", path}, {}, users);
+int MakeInstallationAt(const std::string& path, const std::string& users,
+                       const std::string& address = "") {
+  RunningProgram program({kBuild + "/newinstall", path, address}, {}, users);
   program.Wait();
   return program.GetExitCode();
 }
@@ -33,7 +35,9 @@ TEST(NewInstallation, AppearsWholeOrNotAtAll) {
     EXPECT_EQ(MakeInstallationAt(path, users), 1) << users;
     EXPECT_TRUE(!fs::exists(path) || fs::is_empty(path)) << users;
   }
-  EXPECT_EQ(MakeInstallationAt(path, ""), 0);
+  EXPECT_EQ(MakeInstallationAt(path, "", "phone.example"), 1);
+  EXPECT_EQ(MakeInstallationAt(path, "", "https://phone.example/"), 0);
+  EXPECT_THAT(directory.Read("site/qx.ini"), testing::HasSubstr("\nURL=https://phone.example/\n"));
   const auto written = fs::last_write_time(path + "/xn5/data/plexon.odbx");
   EXPECT_EQ(MakeInstallationAt(path, "Taro\ttaro\tx\n"), 1);
   EXPECT_EQ(fs::last_write_time(path + "/xn5/data/plexon.odbx"), written);
@@ -71,7 +75,10 @@ TEST(Pages, OpenOnANewInstallationAndChangeNoStore) {
   EXPECT_GE(stores.size(), 10u);
   for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/page/mobile")) {
     const std::string name = entry.path().stem();
-    if (entry.path().extension() != ".html" || name[0] == '_' || name == "er") continue;
+    if (entry.path().extension() != ".html" || name[0] == '_' || name == "er" ||
+        name == "outside") {
+      continue;
+    }
     const Answer answer = phone.Send("GET", "p=" + name);
     EXPECT_EQ(answer.GetHead("X-Tarvex-Error"), "") << name;
     EXPECT_FALSE(answer.GetHead("X-Tarvex-User").empty()) << name;

@@ -23,7 +23,9 @@ TEST(PhoneLogin, LeadsToThePageThatWasAskedFor) {
   EXPECT_FALSE(answer.GetHead("X-Tarvex-User").empty());
   EXPECT_TRUE(phone.Get().Shows("Taro"));
 
-  EXPECT_TRUE(phone.Post("p=Login&r=Plexon&_Logout=1").Shows("name=\"_Login\""));
+  // The way back must not lead to private pages.
+  EXPECT_EQ(phone.Send("POST", "p=Login&r=Plexon&_Logout=1").GetHead("Clear-Site-Data"),
+            "\"cache\"");
   EXPECT_TRUE(phone.cookies.empty());
   EXPECT_EQ(site.CountFiles("xn5/token"), 0u);
   EXPECT_TRUE(phone.Get().Shows("name=\"_Login\""));
@@ -42,6 +44,33 @@ TEST(PhoneLogin, RefusesEveryoneElseInTheSameWords) {
   EXPECT_EQ(site.CountFiles("xn5/session"), 0u);
 }
 
+TEST(PhoneLogin, APasswordIsNotGuessedWithoutEnd) {
+  const Installation site;
+  const auto try_out = [&site](const char* address, const std::string& account,
+                               const std::string& password) {
+    const std::string form = "p=Login&_Login=1&_Name=" + account + "&Password=" + password;
+    const std::map<std::string, std::string> environment = {
+        {"X_TARVEX_PLEXON_USER_DIR", site.GetPath()},
+        {"REQUEST_METHOD", "POST"},
+        {"REMOTE_ADDR", address},
+        {"CONTENT_LENGTH", std::to_string(form.size())}};
+    return ReadAnswer(RunningProgram({GetProgram("mobigate")}, environment, form).Wait()).error;
+  };
+  constexpr const char* kGuesser = "2001:db8:1:2::1";
+  EXPECT_EQ(try_out(kGuesser, "taro", "secret-1"), 0);
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(try_out(kGuesser, "taro", "guess"), 10101) << i;
+  EXPECT_EQ(try_out(kGuesser, "taro", "secret-1"), 10105);
+  EXPECT_EQ(try_out("2001:db8:1:2::ffff", "taro", "secret-1"), 10105);  // of the same network
+  // Nobody else is shut out, and he is not for long.
+  EXPECT_EQ(try_out("2001:db8:1:3::1", "taro", "secret-1"), 0);
+  EXPECT_EQ(try_out("::ffff:192.0.2.1", "taro", "secret-1"), 0);
+  EXPECT_EQ(try_out(kGuesser, "hana", "secret-2"), 0);
+  for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/tmp")) {
+    fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::seconds(62));
+  }
+  EXPECT_EQ(try_out(kGuesser, "taro", "secret-1"), 0);
+}
+
 TEST(PhoneLogin, AForbiddenUserGetsNothingToComeBackWith) {
   const Installation site;
   Phone before(site);
@@ -55,6 +84,66 @@ TEST(PhoneLogin, AForbiddenUserGetsNothingToComeBackWith) {
   EXPECT_EQ(site.CountFiles("xn5/session"), sessions);
   EXPECT_EQ(site.CountFiles("xn5/token"), tokens);
   EXPECT_TRUE(before.Get().Shows("name=\"_Login\""));
+}
+
+// What a user copies from his address bar goes round.
+TEST(PhoneSession, AnAddressIsOfUseOnlyToThePhoneWithItsCookie) {
+  const Installation site;
+  Phone taro(site), hana(site), nobody(site);
+  taro.LogIn("taro", "secret-1");
+  hana.LogIn("hana", "secret-2");
+  hana.session = nobody.session = taro.session;
+  EXPECT_TRUE(nobody.Get().Shows("name=\"_Login\""));
+  EXPECT_TRUE(hana.Get().Shows("Hana"));
+  hana.session = taro.session;
+  EXPECT_NE(hana.Post("p=vsPW&Change=1&Current=x&Password=y&Retype=y").error, 10202);
+  EXPECT_TRUE(taro.Get().Shows("Taro"));
+}
+
+TEST(PhoneSession, TwoTabsCanHaveTwo) {
+  const Installation site;
+  Phone older(site);
+  older.LogIn("taro", "secret-1");
+  Phone newer = older;
+  newer.LogIn("taro", "secret-1");
+  ASSERT_NE(newer.session, older.session);
+  older.cookies = newer.cookies;
+  // The form is carried out, and tells of the wrong password.
+  EXPECT_EQ(older.Post("p=vsPW&Change=1&Current=x&Password=y&Retype=y").error, 10202);
+  EXPECT_TRUE(newer.Get().Shows("Taro"));
+}
+
+TEST(PhoneSession, APhoneWithoutCookiesTellsNoOtherSiteOfIt) {
+  const Installation site;
+  site.WritePage("links",
+                 "% System.Access(\"Login\")\n"
+                 "{{ Command.ViewText(\"http://other.example/?x=1&y=2 http://phone.example/z\") }}"
+                 "<img src=\"https://other.example/a.png\">");
+  Phone smart(site), old(site);
+  old.Send("POST", "p=Login&_Login=1&_Name=taro&Password=secret-1");
+  old.cookies.clear();
+  smart.LogIn("taro", "secret-1");
+  constexpr const char* kLink = "<a href=\"http://other.example/?x=1&amp;y=2\">";
+  EXPECT_TRUE(smart.Get("p=links").Shows(kLink));
+
+  const Answer answer = old.Get("p=links");
+  const std::string detour = "p=outside&amp;To=" + Encode("http://other.example/?x=1&y=2");
+  EXPECT_TRUE(answer.Shows("<a href=\"mobigate.exe?" + detour + "\">")) << answer.page;
+  EXPECT_TRUE(answer.Shows("<a href=\"http://phone.example/z\">"));
+  EXPECT_FALSE(answer.Shows("src="));
+  old.session.clear();
+  EXPECT_TRUE(old.Get("p=outside&To=" + Encode("http://other.example/?x=1&y=2")).Shows(kLink));
+  EXPECT_EQ(old.Get("p=outside&To=javascript:1").error, 501);
+}
+
+TEST(PhoneSession, CookiesTravelOverHttpsOnlyWhereTheAddressSaysSo) {
+  const Installation site;
+  for (const auto& [url, is_secure] :
+       {std::pair{"http://phone.example/", false}, {"https://phone.example/", true}}) {
+    site.Write("qx.ini", std::string("[Server]\nURL=") + url + "\n");
+    const Answer answer = Phone(site).Send("POST", "p=Login&_Login=1&_Name=taro&Password=secret-1");
+    EXPECT_EQ(answer.GetHead("Set-Cookie").find("; secure") != std::string::npos, is_secure);
+  }
 }
 
 TEST(LoginToken, LogsInOnceAndIsReplaced) {

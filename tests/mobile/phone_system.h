@@ -22,7 +22,8 @@ class PhoneSystemTest : public testing::Test {
   PhoneSystemTest() {
     const PersistentClassRegisters registers;
     MakeInstallation(directory_.Path(), platform::ProgramDirectory() + "/../installation",
-                     {{"Taro", "taro", "secret-1", {}}, {"Hana", "hana", "secret-2", {}}});
+                     {{"Taro", "taro", "secret-1", {}}, {"Hana", "hana", "secret-2", {}}},
+                     "http://phone.example/cgi/");
     setenv("X_TARVEX_PLEXON_USER_DIR", directory_.Path().c_str(), 1);
     setenv("HTTP_HOST", "phone.example", 1);
     setenv("SCRIPT_NAME", "/cgi/mobigate.exe", 1);

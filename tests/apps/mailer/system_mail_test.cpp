@@ -156,7 +156,10 @@ TEST(NotifyMail, GoesWhereTheUserWantsItWithLinksThatFit) {
     wishes.SetProperty("MemoForwardAddress", "home@example.jp");
     EXPECT_TRUE(!resolve().is_phone && resolve().address == "home@example.jp");
 
-    EXPECT_EQ(HMailLogic::BuildAccessUrl("?p=x", Access::kOutside), "");
+    // What the request says of the host may be a stranger's word.
+    for (const Access access : {Access::kInside, Access::kOutside}) {
+      EXPECT_EQ(HMailLogic::BuildAccessUrl("?p=x", access), "");
+    }
     GetSettings().SetProperty("URL", "http://in.example/cgi/desk.exe?a=1");
     GetSettings().SetProperty("RemoteURL", "https://out.example");
     SmartLogic::SetAccessURL("https://m.example/mobigate.exe");

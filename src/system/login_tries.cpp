@@ -1,0 +1,65 @@
+#include "system/login_tries.h"
+
+#include <arpa/inet.h>
+
+#include <array>
+#include <string_view>
+
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
+#include "foundation/text/digest.h"
+#include "platform/clock.h"
+#include "platform/file_system.h"
+#include "server/paths.h"
+#include "server/server.h"
+
+namespace {
+
+constexpr uint64_t kMostTries = 10;
+constexpr int64_t kSeconds = 60;
+constexpr int32_t kLoggedBytes = 100;
+
+HString GetVisitor() {
+  HString address;
+  GetCurrentServer().GetRemoteAddress(address);
+  return address;
+}
+
+// Whoever has one address of IPv6 has the other 2^64 of its network too.
+HString GetNetwork(const HString& address) {
+  std::array<char, 16> bytes{};
+  if (inet_pton(AF_INET6, address.GetText(), bytes.data()) != 1) return address;
+  const std::string_view network(bytes.data(), 8);
+  const bool is_ipv4 = network.find_first_not_of('\0') == network.npos;
+  return is_ipv4 ? address : Sha256Hex(network);
+}
+
+// One byte for each try. The sweep of old files clears it away.
+std::string GetPath(const HString& account) {
+  const HString pair = GetNetwork(GetVisitor()) + "\n" + account;
+  return (GetTempDirectory() + "/login-" + Sha256Hex(pair.View())).GetText();
+}
+
+}  // namespace
+
+bool CountLoginTry(const HString& account) {
+  MakePrivateDirectory(GetTempDirectory());
+  platform::File file;
+  const platform::OpenMode mode{.access = platform::Access::kReadWrite,
+                                .creation = platform::Creation::kIfMissing,
+                                .private_file = true};
+  if (file.Open(GetPath(account), mode)) throw HServerException(kErrorBusy);
+  file.LockRange(0, 0, true);
+  if (file.Status().modified + kSeconds < platform::Now().seconds) file.SetLength(0);
+  const uint64_t tries = file.Length();
+  if (tries >= kMostTries) return false;
+  file.WriteAt(tries, "x", 1);
+  return true;
+}
+
+void ForgetLoginTries(const HString& account) { platform::RemoveFile(GetPath(account)); }
+
+void LogFailedLogin(const HString& account) {
+  GetCurrentServer().LogError(HString::Formatted("log-in of \"%s\" from %s failed",
+                                                 account.Left(kLoggedBytes), GetVisitor()));
+}
