@@ -42,9 +42,9 @@
 #include "dbapp/schema/test_library.h"
 #include "dbapp/values/comments/comment_settings.h"
 #include "mailnet/mail_date.h"
+#include "server/commit_queues.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
-#include "system/system_hooks.h"
 #include "system/system_logic.h"
 
 namespace {
@@ -239,8 +239,9 @@ void SetUpWorkplace(const std::string& name, const CommonThings& things) {
 }
 
 void DropAlerts() {
-  for (const CommitQueue& queue : GetSystemHooks().commit_queues) {
-    if (queue.drop) queue.drop();
+  for (const CommitQueue& queue : GetCommitQueues()) {
+    const std::string_view name = queue.name;
+    if (queue.drop && name != "files" && name != "removals") queue.drop();
   }
 }
 

@@ -98,6 +98,20 @@ bool JudgePromises(const Visit& visit, std::vector<Visitor>& crowd) {
   return Judge("lost writes of " + std::to_string(visit.promises.size()), lost, 0);
 }
 
+// Whoever was cut off is told nothing. But what stands among his sent messages has to arrive.
+bool JudgeMessages(std::vector<Visitor>& crowd) {
+  int sent = 0, lost = 0;
+  for (size_t sender = 0; sender < crowd.size(); ++sender) {
+    Visitor& receiver = crowd[(sender + 1) % crowd.size()];
+    const std::set<std::string> received = receiver.FindTitles("folders/list");
+    for (const std::string& title : crowd[sender].FindTitles("folders/list&FID=Sent")) {
+      ++sent;
+      if (!received.contains(title) && ++lost <= 10) std::printf("%s is lost\n", title.c_str());
+    }
+  }
+  return Judge("lost messages of " + std::to_string(sent) + " sent", lost, 0);
+}
+
 // The first fetching of mail has begun with the load, and may outlast it.
 bool JudgeJobs(const Installation& site) {
   const auto count = [&site](const char* log, const char* text) {
@@ -184,6 +198,7 @@ bool Run(const Company& company, const Options& options, Killing killing) {
   is_kept &= Judge("p99 / median", spread, kLargestSpread);
   is_kept &= JudgeJobs(company.GetSite());
   is_kept &= JudgePromises(visit, crowd);
+  is_kept &= JudgeMessages(crowd);
   return is_kept;
 }
 

@@ -7,7 +7,7 @@
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/work.h"
 #include "growth.h"
-#include "system/system_hooks.h"
+#include "server/commit_queues.h"
 
 namespace {
 
@@ -25,9 +25,7 @@ void FileWorks(uint32_t form, uint32_t approver, int32_t count, Works works) {
     work.SetProperty(workflow::kStatus, workflow::kCompleted);
     workflow::GetBox(WorkFlowGetWorkBox(approver), workflow::Box::kHandle).Remove(&work);
   }
-  for (const CommitQueue& queue : GetSystemHooks().commit_queues) {
-    if (queue.drop) queue.drop();
-  }
+  DropCommitQueues();
 }
 
 // Answers the form, which lies in a folder that nobody manages.

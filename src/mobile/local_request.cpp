@@ -53,8 +53,10 @@ class LocalServer : public HMobileServer {
       FinishRequest();
     } catch (...) {
       CloseSystem();
+      EndRequest();
       throw;
     }
+    EndRequest();
   }
 
  private:

@@ -5,6 +5,7 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -12,6 +13,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <set>
 #include <utility>
 
 #include "platform/random.h"
@@ -33,20 +35,48 @@ auto Uninterrupted(Call call) {
   return result;
 }
 
+std::int64_t ToNanoseconds(const timespec& time) {
+  return static_cast<std::int64_t>(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
+}
+
 FileStatus Convert(const struct stat& status) {
   return {.size = static_cast<std::uint64_t>(status.st_size),
           .accessed = status.st_atime,
           .modified = status.st_mtime,
-          .changed = status.st_ctime,
+          .changed = ToNanoseconds(status.st_ctim),
           .permissions = status.st_mode & 07777,
           .owner = status.st_uid,
           .is_directory = S_ISDIR(status.st_mode)};
+}
+
+constexpr std::string_view kUnfinished = ".new-";
+
+std::string& UnfinishedDirectory() {
+  static std::string& directory = *new std::string;
+  return directory;
 }
 
 std::string ParentDirectory(const std::string& path) {
   const std::size_t separator = path.rfind('/');
   if (separator == std::string::npos) return ".";
   return separator == 0 ? "/" : path.substr(0, separator);
+}
+
+bool AreOnOneFileSystem(const std::string& a, const std::string& b) {
+  struct stat of_a, of_b;
+  return stat(a.c_str(), &of_a) == 0 && stat(b.c_str(), &of_b) == 0 && of_a.st_dev == of_b.st_dev;
+}
+
+// From where a file gets to its place by renaming.
+std::string GetUnfinishedDirectory(const std::string& target) {
+  std::string place = ParentDirectory(target);
+  const std::string& common = UnfinishedDirectory();
+  return !common.empty() && AreOnOneFileSystem(common, place) ? common : place;
+}
+
+std::error_code SyncPath(const std::string& path) {
+  const File file(Uninterrupted([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC); }));
+  return file.IsOpen() ? Answer(fsync(file.Descriptor())) : LastError();
 }
 
 // Where a new version of the file belongs: a symbolic link keeps leading to it.
@@ -95,22 +125,27 @@ void KeepOwner(const std::string& target, const File& file) {
   if (fchown(file.Descriptor(), old.st_uid, old.st_gid) != 0) Throw("owner");
 }
 
-// Writes a file beside its place with `write`, then renames it there.
+struct Replacement {
+  Existing existing = Existing::kReplace;
+  Durability durability = Durability::kLater;
+  bool is_private = false;
+};
+
+// Lets `write` fill a file where nobody looks, then moves it into its place.
 template <typename Write>
-std::error_code Replace(const std::string& target, Existing existing, bool is_private,
-                        Write write) {
+std::error_code Replace(const std::string& target, const Replacement& how, Write write) {
   File file;
   std::string path;
-  if (auto error = CreateTemporaryFile(ParentDirectory(target), ".new-",
-                                       {.access = Access::kReadWrite, .private_file = is_private},
-                                       file, path))
+  if (auto error = CreateTemporaryFile(
+          GetUnfinishedDirectory(target), kUnfinished,
+          {.access = Access::kReadWrite, .private_file = how.is_private}, file, path))
     return error;
   std::error_code error;
   try {
     KeepOwner(target, file);
     write(file);
     file.Close();
-    error = Rename(path, target, existing);
+    error = Move(path, target, how.existing, how.durability);
   } catch (const std::system_error& failure) {
     error = failure.code();
   }
@@ -300,6 +335,17 @@ bool IsSharingRefusal(std::error_code error) {
   return error == std::errc::resource_unavailable_try_again;
 }
 
+bool IsInUse(const std::string& path) {
+  return IsSharingRefusal(File().Open(path, {.exclusive = true}));
+}
+
+// Files are stamped by the system's coarse clock.
+std::int64_t FileTime() {
+  timespec now;
+  clock_gettime(CLOCK_REALTIME_COARSE, &now);
+  return ToNanoseconds(now);
+}
+
 std::optional<FileStatus> GetStatus(const std::string& path) {
   FileStatus status;
   if (GetStatus(path, status)) return std::nullopt;
@@ -328,12 +374,36 @@ std::error_code SetTimes(const std::string& path, std::int64_t accessed, std::in
   return Answer(utimensat(AT_FDCWD, path.c_str(), times, 0));
 }
 
-std::error_code CopyFile(const std::string& source, const std::string& target, Existing existing) {
+void SetUnfinishedDirectory(const std::string& path) { UnfinishedDirectory() = path; }
+
+std::string NameUnfinishedFile(const std::string& target) {
+  return GetUnfinishedDirectory(target) + '/' + std::string(kUnfinished) + RandomHex(8);
+}
+
+std::error_code SyncFiles(const std::vector<std::string>& paths) {
+  constexpr std::size_t kFew = 10;
+  if (paths.size() > kFew || std::ranges::any_of(paths, IsDirectory))
+    return SyncFileSystem(paths.front());
+  std::set<std::string> all(paths.begin(), paths.end());
+  for (const std::string& path : paths) all.insert(ParentDirectory(path));
+  for (const std::string& path : all) {
+    if (auto error = SyncPath(path)) return error;
+  }
+  return {};
+}
+
+std::error_code SyncFileSystem(const std::string& path) {
+  const File file(Uninterrupted([&] { return open(path.c_str(), O_RDONLY | O_CLOEXEC); }));
+  return file.IsOpen() ? Answer(syncfs(file.Descriptor())) : LastError();
+}
+
+std::error_code CopyFile(const std::string& source, const std::string& target, Existing existing,
+                         Durability durability) {
   File original;
   if (auto error = original.Open(source, {})) return error;
   if (existing == Existing::kKeep && GetStatus(target))
     return std::make_error_code(std::errc::file_exists);
-  return Replace(ResolveLink(target), existing, false, [&](File& copy) {
+  return Replace(ResolveLink(target), {existing, durability}, [&](File& copy) {
     CopyContents(original, copy);
     const FileStatus status = original.Status();
     if (fchmod(copy.Descriptor(), status.permissions & 0777) != 0) Throw("permissions");
@@ -341,10 +411,16 @@ std::error_code CopyFile(const std::string& source, const std::string& target, E
   });
 }
 
-std::error_code Move(const std::string& source, const std::string& target, Existing existing) {
+std::error_code Move(const std::string& source, const std::string& target, Existing existing,
+                     Durability durability) {
+  const bool is_promised = durability == Durability::kOnDisk;
+  if (is_promised) {
+    if (auto error = SyncPath(source)) return error;
+  }
   const std::error_code error = Rename(source, target, existing);
+  if (!error) return is_promised ? SyncPath(ParentDirectory(target)) : error;
   if (error != std::errc::cross_device_link || !IsFile(source)) return error;
-  if (auto refused = CopyFile(source, target, existing)) return refused;
+  if (auto refused = CopyFile(source, target, existing, durability)) return refused;
   return RemoveFile(source);
 }
 
@@ -369,22 +445,20 @@ std::error_code ReadWholeFile(const std::string& path, std::string& contents) {
   }
 }
 
-std::error_code WriteWholeFile(const std::string& path, std::string_view contents) {
+std::error_code WriteWholeFile(const std::string& path, std::string_view contents,
+                               Durability durability) {
   const std::string target = ResolveLink(path);
   const auto old = GetStatus(target);
   if (old && access(target.c_str(), W_OK) != 0) return LastError();
-  return Replace(target, Existing::kReplace, false, [&](File& file) {
+  return Replace(target, {.durability = durability}, [&](File& file) {
     file.Write(contents.data(), contents.size());
     if (old && fchmod(file.Descriptor(), old->permissions) != 0) Throw("permissions");
-    file.Sync();
   });
 }
 
 std::error_code CreatePrivateFile(const std::string& path, std::string_view contents) {
-  return Replace(path, Existing::kKeep, true, [&](File& file) {
-    file.Write(contents.data(), contents.size());
-    file.Sync();
-  });
+  return Replace(path, {Existing::kKeep, Durability::kOnDisk, true},
+                 [&](File& file) { file.Write(contents.data(), contents.size()); });
 }
 
 std::error_code CreateDirectory(const std::string& path) {

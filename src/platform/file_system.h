@@ -39,7 +39,7 @@ struct FileStatus {
   std::uint64_t size = 0;
   std::int64_t accessed = 0;  // seconds since 1970
   std::int64_t modified = 0;
-  std::int64_t changed = 0;
+  std::int64_t changed = 0;  // nanoseconds since 1970, by FileTime
   std::uint32_t permissions = 0;
   std::uint32_t owner = 0;  // the user's number
   bool is_directory = false;
@@ -109,6 +109,11 @@ class File {
 
 // Whether an opening was refused because of another opener.
 bool IsSharingRefusal(std::error_code error);
+// Whether somebody has the file open.
+bool IsInUse(const std::string& path);
+
+// The time that a file which changes now tells as its last change, in nanoseconds.
+std::int64_t FileTime();
 
 // What is at a path; nothing when the path leads nowhere or cannot be reached.
 std::optional<FileStatus> GetStatus(const std::string& path);
@@ -119,25 +124,46 @@ bool IsDirectory(const std::string& path);
 // Sets access and modification time of a file or directory.
 std::error_code SetTimes(const std::string& path, std::int64_t accessed, std::int64_t modified);
 
+// With kKeep, an existing target is an error (std::errc::file_exists) and stays.
 enum class Existing { kReplace, kKeep };
 
-// Copies a file. The target appears whole or not at all; with kKeep an existing one is an error
-// (std::errc::file_exists) and stays.
+// What holds when an operation has put a file into its place.
+enum class Durability {
+  kOnDisk,  // contents and name have reached the disk
+  kLater,   // they will with the next SyncFileSystem
+};
+
+// New files and new versions begin in this directory, if it lies on the same file system, else
+// beside their place. Whoever clears it now and then removes what killed processes have left.
+void SetUnfinishedDirectory(const std::string& path);
+// The path where a file may begin, to be moved to `target` once it is whole.
+std::string NameUnfinishedFile(const std::string& target);
+
+// Returns when contents and names of these files have reached the disk; of a directory, also all
+// that is in it.
+std::error_code SyncFiles(const std::vector<std::string>& paths);
+// Returns when all that was written to the file system of a path has reached the disk.
+std::error_code SyncFileSystem(const std::string& path);
+
+// Copies a file. The target appears whole or not at all.
 std::error_code CopyFile(const std::string& source, const std::string& target,
-                         Existing existing = Existing::kReplace);
+                         Existing existing = Existing::kReplace,
+                         Durability durability = Durability::kLater);
 
 // Renames a file or directory, in one step that never loses either; a file goes to another file
-// system too.
+// system too. Everything that is written apart and then put into its place gets there by this.
 std::error_code Move(const std::string& source, const std::string& target,
-                     Existing existing = Existing::kReplace);
+                     Existing existing = Existing::kReplace,
+                     Durability durability = Durability::kLater);
 
 std::error_code RemoveFile(const std::string& path);
 
 std::error_code ReadWholeFile(const std::string& path, std::string& contents);
 
-// Replaces a file by new contents: written beside its place, brought to the disk and renamed, so
-// that readers find the old file or the new one, whole. Owner and permissions stay.
-std::error_code WriteWholeFile(const std::string& path, std::string_view contents);
+// Replaces a file by new contents, so that readers find the old file or the new one, whole. Owner
+// and permissions stay.
+std::error_code WriteWholeFile(const std::string& path, std::string_view contents,
+                               Durability durability = Durability::kOnDisk);
 
 // Creates a file that only this user can read, as whole as that. An existing one is an error
 // (std::errc::file_exists) and stays: of several processes that try, one wins.

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <cstdio>
 #include <system_error>
 
 #include "platform/clock.h"
@@ -69,6 +70,12 @@ struct SpawnOrders {
 };
 
 }  // namespace
+
+void CloseStandardOutput() {
+  std::fflush(stdout);
+  const File nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
+  if (nowhere.IsOpen()) dup2(nowhere.Descriptor(), STDOUT_FILENO);
+}
 
 SignalWatch::SignalWatch(std::initializer_list<int> signals)
     : signals_(SetOf(signals)), arrived_(signalfd(-1, &signals_, SFD_CLOEXEC)) {

@@ -14,6 +14,9 @@
 
 namespace platform {
 
+// Whoever reads what this program writes sees its end now, and not only when the program ends.
+void CloseStandardOutput();
+
 // Catches signals while it lives: instead of ending the process they end every wait that watches
 // for them, on any thread, from then on. Make it before the first thread starts.
 class SignalWatch {

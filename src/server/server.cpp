@@ -19,11 +19,13 @@
 #include "objectdb/stores/transaction_connection.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
+#include "platform/process.h"
 #include "platform/random.h"
 #include "platform/termination.h"
 #include "server/answer.h"
 #include "server/argument_reader.h"
 #include "server/arguments.h"
+#include "server/commit_queues.h"
 #include "server/paths.h"
 #include "server/response.h"
 #include "server/server_context.h"
@@ -72,7 +74,10 @@ bool ReadMinutes(const HString& text, int32_t& minutes) {
 
 }  // namespace
 
-HServer::HServer() { current_server = this; }
+HServer::HServer() {
+  current_server = this;
+  SetJournalPerformer(PerformJournalEntry);
+}
 
 HServer::~HServer() {
   if (current_server == this) current_server = nullptr;
@@ -100,11 +105,21 @@ void HServer::Run(int argument_count, char** arguments) {
     const bool is_accepted = Accept();
     if (is_accepted) Serve(argument_count, arguments);
     SendAnswer();
-    if (is_accepted && platform::RandomNumber() % kRequestsPerSweep == 0) SweepOldFiles();
+    platform::CloseStandardOutput();
+    if (is_accepted) {
+      EndRequest();
+      if (platform::RandomNumber() % kRequestsPerSweep == 0) SweepOldFiles();
+    }
   } catch (...) {
     ReportFailure(HThrown(std::current_exception()));
   }
   HMultiPart::GetInstance().RemoveAll();
+}
+
+void HServer::EndRequest() {
+  // Before its own journal goes, whose steps this process would only fail at again.
+  PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kNew);
+  FinishCommitJournal();
 }
 
 bool HServer::Accept() {
@@ -333,6 +348,8 @@ void HServer::DropChanges() {
   HAnswer::GetInstance().DropPage();
   HSystem& system = GetCurrentSystem();
   system.SetReadOnly();
+  // Such as the notice of a success. The system's own requests save theirs after the error page.
+  if (!HCGIArgs::GetInstance().Has("_System")) system.DropSessionChanges();
   // The error page takes its stores in their order, and sees only what is committed.
   system.CloseStores();
 }

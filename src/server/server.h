@@ -65,6 +65,10 @@ class HServer {
   // Throws the number that the debug settings name for this point of the request, if they do.
   void PassFaultPoint(const char* name) const;
 
+  // The answer has gone out, and nobody waits any more: brings what followed the commit to the
+  // disk, and carries out what killed requests have left.
+  void EndRequest();
+
   // Writes one line to the error log.
   void LogError(const HString& message);
 

@@ -12,8 +12,8 @@ namespace {
 
 constexpr int32_t kDay = 86400;
 
-bool IsInUse(const std::string& path) {
-  return platform::IsSharingRefusal(platform::File().Open(path, {.exclusive = true}));
+bool IsTransactionFileNeeded(const std::string& path) {
+  return IsNamedByJournal(path) || platform::IsInUse(path);
 }
 
 void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const std::string& path)) {
@@ -30,7 +30,10 @@ void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const st
 }  // namespace
 
 void SweepOldFiles() {
-  Sweep(GetSessionDirectory(), GetCurrentGeneralServer().GetLimit("SessionExpires"), IsInUse);
-  Sweep(GetTempDirectory(), kDay, IsInUse);
-  Sweep(GetTransactionDirectory(), kDay, IsNamedByJournal);
+  Sweep(GetSessionDirectory(), GetCurrentGeneralServer().GetLimit("SessionExpires"),
+        platform::IsInUse);
+  // The last attempt, as long as the uploads are there.
+  PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kAll);
+  Sweep(GetTempDirectory(), kDay, platform::IsInUse);
+  Sweep(GetTransactionDirectory(), kDay, IsTransactionFileNeeded);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Removes what nobody comes back for: expired sessions, and the uploads and transaction files that
-// killed processes left a day ago or more. It reads whole directories, so the server does it only
-// now and then, when its answer is sent.
+// Removes what nobody comes back for: expired sessions, and the unfinished files and
+// transaction files that killed processes left a day ago or more. It reads whole directories, so
+// the server does it only now and then, when its answer is sent.
 void SweepOldFiles();

@@ -10,7 +10,9 @@
 #include "foundation/values/vector.h"
 #include "objectdb/model/target.h"
 #include "server/arguments.h"
+#include "server/commit_queues.h"
 #include "server/cookies.h"
+#include "server/file_steps.h"
 #include "server/request.h"
 #include "server/response.h"
 #include "server/server.h"
@@ -100,27 +102,30 @@ void HSystem::SetTimeStamp(int32_t time_stamp) {
   request_time_ = CurrentTimeStamp();
 }
 
-// The data is stored by now: its files must come even when the session cannot be saved, and a step
-// that failed must not fail again with the next commit.
+// The data is stored by now. Without a session its user logs in again, no more.
 void HSystem::Commit() {
-  const bool is_saved = SaveSession();
-  HFileTransaction steps = std::exchange(file_steps_, {});
-  steps.PerformAll();
-  if (!is_saved) throw HServerException(403);
+  if (!SaveSession()) GetCurrentServer().LogError("after the commit: the session was not saved");
+  CarryOutCommitQueues();
 }
+
+void HSystem::RemoveAfterCommit(const HString& path) { GetRemovals().after_commit.push_back(path); }
+
+void HSystem::RemoveOnFailure(const HString& path) { GetRemovals().on_failure.push_back(path); }
 
 void HSystem::Close() {
   CloseStores();
   CloseSession();
 }
 
-void HSystem::CloseStores() { ReleaseReservedStores(); }
+void HSystem::CloseStores() {
+  ReleaseReservedStores();
+  DropCommitQueues();
+}
 
 HSystem::StateRestorer HSystem::SaveState() {
   return [this, error_info = error_info_] {
     error_info_ = error_info;
-    file_steps_.RemoveAll();
-    if (session_) session_->DropChanges();
+    DropSessionChanges();
   };
 }
 
@@ -170,6 +175,10 @@ bool HSystem::SaveSession() {
   if (!session_ || session_->Save()) return true;
   session_.reset();
   return false;
+}
+
+void HSystem::DropSessionChanges() {
+  if (session_) session_->DropChanges();
 }
 
 void HSystem::CloseSession() {

@@ -65,7 +65,7 @@ class HSystem : public HObject {
 
   // The phases of a request that the server drives.
   virtual void InitLogin() {}
-  // Saves the session, then carries out the queued file steps.
+  // Saves the session, then carries out all that has waited for the commit (commit_queues.h).
   virtual void Commit();
   // Closes every store and then the session. What is not committed is dropped.
   virtual void Close();
@@ -88,6 +88,8 @@ class HSystem : public HObject {
   // Saves the changed values of the session now, when it is open. False when they cannot be
   // written; there is no session any more then.
   bool SaveSession();
+  // Forgets the values that were changed since the session was saved.
+  void DropSessionChanges();
   // Closes the session and looks after the log-in tokens; at the end of every request.
   void CloseSession();
 
@@ -140,8 +142,8 @@ class HSystem : public HObject {
   // The file steps that follow the commit.
   HFileTransaction& GetFileTransaction() { return file_steps_; }
   // Files and folders that go once the request has committed, or once it has failed.
-  void RemoveAfterCommit(const HString& path) { remove_after_commit_.push_back(path); }
-  void RemoveOnFailure(const HString& path) { remove_on_failure_.push_back(path); }
+  void RemoveAfterCommit(const HString& path);
+  void RemoveOnFailure(const HString& path);
 
   // What the error page may tell beside the code.
   void SetErrorInfo(const HString& text) { error_info_ = text; }
@@ -157,8 +159,6 @@ class HSystem : public HObject {
   HString version_;
   HString build_;
   HString build_timestamp_;
-  std::vector<HString> remove_after_commit_;
-  std::vector<HString> remove_on_failure_;
 
  private:
   void OpenStoreFile(HSQLiteDatabase& store, const HString& path, bool writes,

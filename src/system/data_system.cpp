@@ -6,8 +6,6 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
-#include "foundation/files/directory.h"
-#include "foundation/files/file.h"
 #include "foundation/page_restart.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
@@ -16,8 +14,11 @@
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/store_file.h"
 #include "objectdb/stores/transaction_connection.h"
+#include "server/commit_queues.h"
+#include "server/file_steps.h"
 #include "server/server.h"
-#include "server/thrown.h"
+#include "system/presence.h"
+#include "system/revoked_tokens.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -75,19 +76,20 @@ bool IsWritten(const HDatabase& store) { return store.GetAccessMode() > HDatabas
 
 bool IsRead(const HDatabase& store) { return store.GetAccessMode() == HDatabase::kReadOnly; }
 
-// A folder with all that is in it, or a file with what lies beside it when it is a store.
-void RemoveWhole(const HString& path) {
-  if (IsDirectory(path)) {
-    RemoveDirectory(path, true);
-  } else {
-    RemoveDatabaseFiles(path);
-    RemoveFile(path + ".mrr");
-  }
+template <class Markers>
+CommitQueue GetMarkerQueue(const char* name) {
+  return {.name = name,
+          .drop = [] { Markers::GetInstance().DropQueued(); },
+          .committed = [] { Markers::GetInstance().Commit(); }};
 }
 
-void TellQueues(void (*CommitQueue::*step)()) {
-  for (const CommitQueue& queue : GetSystemHooks().commit_queues) {
-    if (queue.*step) (queue.*step)();
+void AddOwnQueues() {
+  static bool is_done = false;
+  if (std::exchange(is_done, true)) return;
+  for (const CommitQueue& queue :
+       {GetMarkerQueue<HTimeCardStatusFileManager>("time cards"),
+        GetMarkerQueue<HWhereStatusFileManager>("presence"), GetRevokedTokensQueue()}) {
+    GetCommitQueues().push_back(queue);
   }
 }
 
@@ -109,6 +111,7 @@ struct HQXDataSystem::Library {
 };
 
 HQXDataSystem::HQXDataSystem() {
+  AddOwnQueues();
   for (const char* name : kStores) {
     auto store = std::make_unique<Store>();
     store->name = name;
@@ -371,7 +374,7 @@ uint32_t HQXDataSystem::GetDatabaseIdOfObject(HObject* object) const {
 void HQXDataSystem::Commit() {
   GetCurrentServer().PassFaultPoint("Commit");
   CommitStores();
-  FinishCommit();
+  HGeneralSystem::Commit();
 }
 
 void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
@@ -381,50 +384,25 @@ void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
 }
 
 void HQXDataSystem::CommitStores() {
+  SyncNewFiles();
+  JournalCommitQueues();
   for (const auto& store : stores_) CommitStore(store->store, store->name);
   for (const auto& library : libraries_) {
     CommitStore(library->store, HString::Formatted("DB/%lu", library->id));
   }
   if (HDistDatabaseManager* messages = GetMessageDatabaseManager()) messages->CommitAll();
   // What belongs to the data stays from now on.
-  remove_on_failure_.clear();
-}
-
-void HQXDataSystem::FinishCommit() {
-  const SystemHooks& hooks = GetSystemHooks();
-  std::exception_ptr failure;
-  const auto attempt = [&failure](const auto& step, bool is_serious = false) {
-    try {
-      step();
-    } catch (...) {
-      const HThrown thrown(std::current_exception());
-      GetCurrentServer().LogError(
-          HString::Formatted("after the commit: error %ld: %s", thrown.code, thrown.message));
-      if (is_serious) failure = std::current_exception();
-    }
-  };
-  const auto call = [&attempt](void (*hook)()) {
-    if (hook) attempt(hook);
-  };
-  call(hooks.write_alert_files);
-  attempt([this] { HSystem::Commit(); }, true);
-  call(hooks.commit_read_status);
-  for (const CommitQueue& queue : hooks.commit_queues) call(queue.committed);
-  for (const HString& path : std::exchange(remove_after_commit_, {})) RemoveWhole(path);
-  if (failure) std::rethrow_exception(failure);
+  GetRemovals().on_failure.clear();
 }
 
 void HQXDataSystem::CloseStores() {
   CloseWithoutCommit();
-  TellQueues(&CommitQueue::drop);
-  GetFileTransaction().RemoveAll();
-  remove_after_commit_.clear();
-  for (const HString& path : std::exchange(remove_on_failure_, {})) RemoveWhole(path);
+  DropCommitQueues();
 }
 
 void HQXDataSystem::Close() {
   HGeneralSystem::Close();
-  TellQueues(&CommitQueue::stores_closed);
+  CloseCommitQueues();
 }
 
 void HQXDataSystem::CloseWithoutCommit() {
@@ -472,6 +450,6 @@ void HQXDataSystem::CommitAndClose() {
     CommitStores();
     CloseWithoutCommit();
   }
-  FinishCommit();
-  TellQueues(&CommitQueue::stores_closed);
+  HGeneralSystem::Commit();
+  CloseCommitQueues();
 }

@@ -86,8 +86,8 @@ class HQXDataSystem : public HGeneralSystem {
   // "SSID", and for a missing one that is not to be made. Drafts go a day after their last use.
   HTarget* GetRequestDraft(bool create = true);
 
-  // Commits every written store, then the alert files, the session and file steps, the status
-  // files. HServerException 403 when a store fails: nothing is committed then.
+  // Commits every written store, then does what the base does. HServerException 403 when a store
+  // fails: nothing is committed then.
   void Commit() override;
   // Drops what is not committed, also what was saved on the way, and the file steps that belong to
   // it: after a failure, a job goes on with its next piece of work. Objects die; stores open again
@@ -126,9 +126,6 @@ class HQXDataSystem : public HGeneralSystem {
   void SaveStore(HSQLiteDatabase& store, const HString& name);
   void CommitStores();
   void CloseWithoutCommit();
-  // What follows once the data is stored. It all runs, whatever fails; a failure of the session or
-  // the file steps is raised at the end.
-  void FinishCommit();
 
   std::vector<std::unique_ptr<Store>> stores_;
   std::vector<std::unique_ptr<Library>> libraries_;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/page_state.h"
+#include "foundation/values/value.h"
 #include "server/login_tokens.h"
 
 namespace {
@@ -31,6 +32,19 @@ void RemoveTokens() {
   }
 }
 
+// The token to keep is a secret, so the journal has none. Its user logs in again.
+std::vector<std::string> ListRevocations() {
+  std::vector<std::string> entries;
+  for (const Revocation& each : GetRevocations()) {
+    if (!each.is_committed) entries.push_back(std::to_string(each.user_id));
+  }
+  return entries;
+}
+
+void RevokeLate(std::string_view entry, int64_t) {
+  GetTokenStore().RemoveTokensOfUser(HValue(HString(entry)).GetDWord(), HString());
+}
+
 }  // namespace
 
 void RevokeTokensOfUser(uint32_t user_id, const HString& keep) {
@@ -38,5 +52,10 @@ void RevokeTokensOfUser(uint32_t user_id, const HString& keep) {
 }
 
 CommitQueue GetRevokedTokensQueue() {
-  return {.drop = Drop, .committed = NoteCommit, .stores_closed = RemoveTokens};
+  return {.name = "revoked tokens",
+          .drop = Drop,
+          .committed = NoteCommit,
+          .stores_closed = RemoveTokens,
+          .list = ListRevocations,
+          .perform = RevokeLate};
 }

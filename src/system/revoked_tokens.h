@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "foundation/text/string.h"
-#include "system/system_hooks.h"
+#include "server/commit_queues.h"
 
 // Removes every log-in token of a user but the one to keep, once the request has committed and
 // holds no store: all tokens are read for that.

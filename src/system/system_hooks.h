@@ -20,17 +20,6 @@ struct UpgradeStep {
   void (*run)() = nullptr;
 };
 
-// Something that an application collects during a request and carries out only once the stores have
-// committed: alerts, read marks, system mail, log lines.
-struct CommitQueue {
-  // Forgets all that waits for a commit: the work has failed, or its page starts again.
-  void (*drop)() = nullptr;
-  // The stores have committed, and may still be open.
-  void (*committed)() = nullptr;
-  // No store is open now, so what a commit has released may take its time. It must not throw.
-  void (*stores_closed)() = nullptr;
-};
-
 // What the applications do at certain moments of a request. They fill in their functions at
 // start-up, before the server object is made; whatever stays empty is passed over. So the system
 // object needs to know no application.
@@ -41,12 +30,6 @@ struct SystemHooks {
 
   // Counts the new mail of the logged-in user, on his first page after a log-in.
   void (*check_new_mail)() = nullptr;
-
-  // After the stores have committed.
-  void (*write_alert_files)() = nullptr;
-  void (*commit_read_status)() = nullptr;
-
-  std::vector<CommitQueue> commit_queues;
 
   // The children of the system object that applications own, such as "QXAdmin".
   std::vector<Named<HObject* (*)()>> get_child;

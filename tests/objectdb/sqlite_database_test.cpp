@@ -9,10 +9,12 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 #include "failing_disk.h"
 #include "objectdb/model/class_registry.h"
 #include "objectdb/model/target.h"
+#include "objectdb/stores/commit_journal.h"
 #include "objectdb/stores/odb_database.h"
 #include "objectdb/stores/store_file.h"
 #include "platform/clock.h"
@@ -30,10 +32,11 @@ class SQLiteStore : public ::testing::Test {
  protected:
   SQLiteStore() {
     RegisterObjectDatabaseClasses();
-    transaction.Lend(Path("transaction"));
+    transaction.Lend(*journal);
   }
   ~SQLiteStore() override {
     transaction.EndLending();
+    journal->Finish();
     HSQLiteDatabase::SetFinalCommitPhase(false);
   }
 
@@ -59,7 +62,14 @@ class SQLiteStore : public ::testing::Test {
     return answer;
   }
 
+  // For a process that the test has started: each has a shared connection of its own.
+  void LendAnew() {
+    journal.emplace(folder / std::to_string(getpid()));
+    transaction.Lend(*journal);
+  }
+
   TemporaryFolder folder;
+  std::optional<HCommitJournal> journal{folder / "transaction"};
   HSQLiteDatabase transaction;
 };
 
@@ -199,6 +209,7 @@ TEST_F(SQLiteStore, SharesOneFinalCommitWithItsNeighbours) {
 
   for (HSQLiteDatabase& store : stores) EXPECT_TRUE(store.Close()) << store.GetErrorText();
   transaction.EndLending();
+  journal->Finish();
   EXPECT_FALSE(std::filesystem::exists(folder / "transaction"));
 }
 
@@ -362,6 +373,7 @@ TEST_P(SQLiteCommit, ChangesAllStoresOrNoneWhereverItIsCutOff) {
   bool was_cut_off = true;
   for (int step = 1; was_cut_off; ++step) {
     const int result = Wait(Start([&] {
+      LendAnew();
       std::vector<HSQLiteDatabase> stores(static_cast<size_t>(count));
       for (int i = 0; i < count; ++i) {
         if (!stores[i].Open(Path(name(i)), kWrite, nullptr, 0, &transaction)) return kNotOpened;
@@ -482,6 +494,7 @@ TEST_F(SQLiteStore, EndsWithBusyWhereTwoWaitForEachOther) {
   Create("a");
   Create("b");
   const auto open_both = [&](const char* first, const char* second) {
+    LendAnew();
     HSQLiteDatabase stores[2];
     if (!stores[0].Open(Path(first), kWrite, nullptr, 10, &transaction)) return false;
     usleep(200'000);

@@ -1,14 +1,34 @@
 #include "objectdb/stores/transaction_connection.h"
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <fstream>
 
+#include "failing_disk.h"
 #include "objectdb/model/class_registry.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "temporary_folder.h"
+
+namespace {
+
+// Syncs that still succeed before one fails; none fails below 0.
+int good_syncs = -1;
+
+}  // namespace
+
+// All of SQLite's syncs end here.
+extern "C" int fdatasync(int file) {
+  if (good_syncs >= 0 && good_syncs-- == 0) {
+    errno = EIO;
+    return -1;
+  }
+  return static_cast<int>(syscall(SYS_fdatasync, file));
+}
 
 namespace {
 
@@ -37,10 +57,113 @@ TEST(TransactionConnection, LivesAsLongAsARequest) {
   DiscardOpenSQLiteDatabase();
   EXPECT_FALSE(store.IsOpen());
   EXPECT_EQ(GetTransactionDatabase(), nullptr);
+  FinishCommitJournal();
   EXPECT_FALSE(std::filesystem::exists(file));
   EXPECT_TRUE(std::filesystem::exists(file + "-mj0A1B2C9DE"));
   ASSERT_TRUE(store.Open(folder / "a", HDatabase::kReadOnly));
   EXPECT_EQ(store.GetRoot()->GetProperty("N"), HValue());
+}
+
+constexpr char kKind[] = "test";
+
+// Changes two stores with one commit that is to be followed by something, as a process that dies
+// after so many changes to the disk. Answers whether it came to its end.
+bool CommitAndDie(const TemporaryFolder& folder, int32_t number, int changes) {
+  const pid_t child = fork();
+  if (child == 0) {
+    PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
+    HSQLiteDatabase stores[2];
+    for (int i = 0; i < 2; ++i) {
+      stores[i].Open(folder / (i ? "b" : "a"), HDatabase::kReadWrite, nullptr, 0,
+                     GetTransactionDatabase());
+      stores[i].GetRoot()->SetPropertyLong("N", number);
+    }
+    GetCommitJournal()->SetNext({{kKind, std::to_string(number)}, {kKind, std::string(9000, 'x')}});
+    HSQLiteDatabase::SetFinalCommitPhase(true);
+    FailingDisk::Allow(changes, DiskFault::kKilled);
+    const bool is_committed = stores[0].Commit();
+    for (HSQLiteDatabase& store : stores) store.Close();
+    GetCommitJournal()->SetDone(kKind);
+    FinishCommitJournal();
+    _exit(is_committed ? 0 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_TRUE(WIFSIGNALED(status) || status == 0);
+  return status == 0;
+}
+
+std::vector<std::string> carried_out;
+
+TEST(CommitJournal, HasItsEntriesExactlyWhenTheStoresHaveChanged) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  SetJournalPerformer([](const HJournalEntry& entry) {
+    carried_out.push_back(entry.bytes);
+    return entry.kind == kKind;
+  });
+  for (const char* name : {"a", "b"}) {
+    ASSERT_TRUE(HSQLiteDatabase().Create(folder / name, HDatabase::kReadWrite));
+  }
+  int32_t before = 0;
+  int left = 0;
+  for (int changes = 0, number = 1;; ++changes, ++number) {
+    const bool has_ended = CommitAndDie(folder, number, changes);
+    carried_out.clear();
+    PerformLeftJournals(folder / "transaction", LeftJournals::kNew);
+    for (const char* name : {"a", "b"}) {
+      HSQLiteDatabase store;
+      ASSERT_TRUE(store.Open(folder / name, HDatabase::kReadOnly));
+      const int32_t now = store.GetRoot()->GetProperty("N").GetLong();
+      ASSERT_TRUE(now == number || now == before) << name << " after " << changes << " changes";
+      ASSERT_EQ(now == number, has_ended || !carried_out.empty()) << changes;
+      if (*name == 'b') before = now;
+    }
+    if (has_ended) break;
+    if (carried_out.empty()) continue;
+    ++left;
+    EXPECT_EQ(carried_out, (std::vector{std::to_string(number), std::string(9000, 'x')}));
+    carried_out.clear();
+    PerformLeftJournals(folder / "transaction", LeftJournals::kAll);
+    EXPECT_TRUE(carried_out.empty());
+  }
+  EXPECT_GT(left, 1);
+  SetJournalPerformer(nullptr);
+}
+
+// A sync can fail when the changes hold already. Whoever is told of a failure then does it all
+// again.
+TEST(TransactionConnection, ACommitThatHoldsIsNoFailure) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  for (const char* name : {"a", "b"}) {
+    ASSERT_TRUE(HSQLiteDatabase().Create(folder / name, HDatabase::kReadWrite));
+  }
+  int holds = 0;
+  for (int syncs = 1; good_syncs < 0; ++syncs) {
+    PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
+    HSQLiteDatabase stores[2];
+    for (int i = 0; i < 2; ++i) {
+      ASSERT_TRUE(stores[i].Open(folder / (i ? "b" : "a"), HDatabase::kReadWrite, nullptr, 0,
+                                 GetTransactionDatabase()));
+      stores[i].GetRoot()->SetPropertyLong("N", syncs);
+    }
+    HSQLiteDatabase::SetFinalCommitPhase(true);
+    good_syncs = syncs - 1;
+    const bool is_committed = stores[0].Commit();
+    if (is_committed) ++holds;
+    for (HSQLiteDatabase& store : stores) store.Close();
+    HSQLiteDatabase::SetFinalCommitPhase(false);
+    FinishCommitJournal();
+    for (const char* name : {"a", "b"}) {
+      HSQLiteDatabase store;
+      ASSERT_TRUE(store.Open(folder / name, HDatabase::kReadOnly));
+      EXPECT_EQ(store.GetRoot()->GetProperty("N").GetLong() == syncs, is_committed)
+          << name << " when sync " << syncs << " fails";
+    }
+  }
+  good_syncs = -1;
+  EXPECT_GT(holds, 1);
 }
 
 }  // namespace

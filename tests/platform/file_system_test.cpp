@@ -14,6 +14,7 @@ namespace {
 
 using platform::Access;
 using platform::Creation;
+using platform::Durability;
 using platform::Existing;
 using platform::File;
 
@@ -112,9 +113,11 @@ TEST_F(FileSystem, AFileStaysWithItsOwnerWhoeverWritesIt) {
 TEST_F(FileSystem, MovesAndCopiesNeverLoseAFile) {
   const std::string a = Make("a", "from a"), b = Make("b", "from b");
   for (auto operation : {&platform::Move, &platform::CopyFile}) {
-    EXPECT_EQ(operation(a, b, Existing::kKeep), std::errc::file_exists);
-    EXPECT_EQ(operation(Path("missing"), b, Existing::kReplace),
-              std::errc::no_such_file_or_directory);
+    for (const Durability durability : {Durability::kLater, Durability::kOnDisk}) {
+      EXPECT_EQ(operation(a, b, Existing::kKeep, durability), std::errc::file_exists);
+      EXPECT_EQ(operation(Path("missing"), b, Existing::kReplace, durability),
+                std::errc::no_such_file_or_directory);
+    }
     EXPECT_EQ(Contents(b), "from b");
   }
   EXPECT_FALSE(platform::CopyFile(a, b, Existing::kReplace));

@@ -156,6 +156,21 @@ TEST_F(RequestTest, AnErrorLeavesNoHalfPage) {
   EXPECT_THAT(Get("p=fail"), StartsWith("Status: 520 Tarvex Error\r\n"));
 }
 
+TEST_F(RequestTest, AnErrorPageHasNoNoticeOfSuccess) {
+  pages_["save"] = [](const HProperties&) {
+    GetCurrentSystem().CreateSession().GetValues().SetProperty("Notice", "sent");
+    throw HServerException(403);
+  };
+  pages_["er"] = [](const HProperties&) {
+    Say("notice: " +
+        std::string(
+            GetCurrentSystem().GetSession()->GetValues().GetProperty("Notice").GetString().View()));
+  };
+  EXPECT_THAT(Post("", "p=save"), testing::EndsWith("notice: "));
+  // The system's own requests keep theirs.
+  EXPECT_THAT(Post("", "p=save&_System=Job"), testing::EndsWith("notice: sent"));
+}
+
 TEST_F(RequestTest, NothingOfAFailedRequestLooksLikeSuccess) {
   directory_.Write("xn5/file/Cabinet/7", "a stored file");
   // The copy cannot be put below a file, which only the commit finds out.

@@ -1,7 +1,10 @@
 #include "support/processes.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sqlite3.h>
+#include <sys/ptrace.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -9,8 +12,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "server/commit_queues.h"
 #include "support/installation.h"
-#include "system/system_hooks.h"
 
 namespace {
 
@@ -30,19 +33,65 @@ int WaitFor(pid_t child) {
   return status;
 }
 
+bool ChangesFiles(const __ptrace_syscall_info& call) {
+  switch (call.entry.nr) {
+    case SYS_write:
+    case SYS_pwrite64:
+    case SYS_copy_file_range:
+    case SYS_ftruncate:
+    case SYS_rename:
+    case SYS_renameat2:
+    case SYS_link:
+    case SYS_unlink:
+    case SYS_rmdir:
+    case SYS_mkdir:
+      return true;
+    case SYS_openat:
+      return (call.entry.args[2] & O_CREAT) != 0;
+    default:
+      return false;
+  }
+}
+
+constexpr int kCommitBegins = SIGUSR1;
+
+// Lets a child run until the nth change that it is about to make once its commit has begun.
+int WatchAndKill(pid_t child, int nth) {
+  int status = WaitFor(child);
+  ptrace(PTRACE_SETOPTIONS, child, 0, PTRACE_O_TRACESYSGOOD | PTRACE_O_EXITKILL);
+  bool is_committing = false;
+  for (int signal = 0; WIFSTOPPED(status); status = WaitFor(child)) {
+    if (WSTOPSIG(status) == (SIGTRAP | 0x80)) {
+      __ptrace_syscall_info call = {};
+      ptrace(PTRACE_GET_SYSCALL_INFO, child, sizeof call, &call);
+      const bool is_change = call.op == PTRACE_SYSCALL_INFO_ENTRY && ChangesFiles(call);
+      if (is_change && --nth == 0) kill(child, SIGKILL);
+    } else if (WSTOPSIG(status) == kCommitBegins) {
+      is_committing = true;
+    } else if (WSTOPSIG(status) != SIGSTOP) {
+      signal = WSTOPSIG(status);
+    }
+    ptrace(is_committing ? PTRACE_SYSCALL : PTRACE_CONT, child, 0, std::exchange(signal, 0));
+  }
+  return status;
+}
+
 int visits_left = 0;
-void (*write_alert_files)() = nullptr;
 
 void VisitKillPoint() {
   if (--visits_left == 0) std::raise(SIGKILL);
 }
 
 int WatchCommits(sqlite3* connection, char**, const void*) {
-  const auto on_commit = [](void*) {
-    VisitKillPoint();
+  const auto on_commit = [](void* committed) {
+    // But for the table of the journal that is made before any store joins.
+    auto* const stores = static_cast<sqlite3*>(committed);
+    const std::string_view main = sqlite3_db_filename(stores, "main");
+    const bool is_journal = main.find("/transaction/") != main.npos;
+    if (!is_journal || sqlite3_db_name(stores, 2)) VisitKillPoint();
     return 0;
   };
-  sqlite3_commit_hook(connection, on_commit, nullptr);
+  sqlite3_commit_hook(connection, on_commit, connection);
   return SQLITE_OK;
 }
 
@@ -56,7 +105,7 @@ int WatchWrites(sqlite3* connection, char**, const void*) {
 }
 
 void SetKillPoint(KillPoint point) {
-  SystemHooks& hooks = GetSystemHooks();
+  std::vector<CommitQueue>& queues = GetCommitQueues();
   switch (point) {
     case KillPoint::kWhileWriting:
       sqlite3_auto_extension(reinterpret_cast<void (*)()>(WatchWrites));
@@ -65,13 +114,18 @@ void SetKillPoint(KillPoint point) {
       sqlite3_auto_extension(reinterpret_cast<void (*)()>(WatchCommits));
       return;
     case KillPoint::kBeforeFileSteps:
-      write_alert_files = std::exchange(hooks.write_alert_files, [] {
-        VisitKillPoint();
-        if (write_alert_files) write_alert_files();
-      });
+      queues.insert(queues.begin(), {.committed = VisitKillPoint});
       return;
     case KillPoint::kAfterFileSteps:
-      hooks.commit_queues.push_back({.committed = VisitKillPoint});
+      queues.push_back({.committed = VisitKillPoint});
+      return;
+    case KillPoint::kFileChange:
+      queues.push_back({.list = [] {
+        std::raise(kCommitBegins);
+        return std::vector<std::string>();
+      }});
+      ptrace(PTRACE_TRACEME, 0, 0, 0);
+      std::raise(SIGSTOP);
       return;
   }
 }
@@ -87,11 +141,12 @@ bool RunInParallel(int count, const std::function<void(int index)>& work) {
 }
 
 bool RunAndKill(KillPoint point, int nth, const std::function<void()>& requests) {
-  const int status = WaitFor(StartChild([&] {
+  const pid_t child = StartChild([&] {
     visits_left = nth;
     SetKillPoint(point);
     requests();
-  }));
+  });
+  const int status = point == KillPoint::kFileChange ? WatchAndKill(child, nth) : WaitFor(child);
   const bool was_killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
   EXPECT_TRUE(was_killed || status == 0) << "the requests failed by themselves";
   return was_killed;

@@ -15,6 +15,7 @@ enum class KillPoint {
   kBeforeCommit,     // SQLite is about to commit a change
   kBeforeFileSteps,  // the stores have committed; no alert is written and no file is moved yet
   kAfterFileSteps,
+  kFileChange,  // any file or folder is about to be changed, from the beginning of the commit on
 };
 
 // Runs requests, and kills their process when it comes to the point for the nth time, counted from

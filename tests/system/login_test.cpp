@@ -1,8 +1,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include "installation.h"
 #include "objectdb/model/target.h"
+#include "server/commit_queues.h"
 #include "server/login_tokens.h"
 
 namespace {
@@ -167,6 +170,21 @@ TEST_F(LoginTest, ANewPasswordEndsAllOtherLogins) {
   EXPECT_EQ(installation_.CountFiles("xn5/token"), 1U);
   EXPECT_EQ(TryPost(kAnn), "error 10101");
   EXPECT_EQ(TryPost("_Login=1&_Name=Ann&Password=new"), "Ann");
+}
+
+TEST_F(LoginTest, ANewPasswordEndsLoginsAlsoWhenItsRequestIsKilled) {
+  browser_.Post(kAnn, WhoAmI);
+  const HString token = NewLoginTokenId();
+  browser_.Get([token] {
+    return HString(GetTokenStore().WriteToken(token, GetCurrentLoginUser()->GetOID()) ? "" : "?");
+  });
+  const auto change_and_die = [] {
+    GetCommitQueues().push_back({.committed = [] { std::raise(SIGKILL); }});
+    return Change();
+  };
+  browser_.Post(ChangeTo("new", "new", "&Current=secret"), change_and_die);
+  EXPECT_EQ(TryPost("_Login=1&_Name=Ann&Password=new"), "Ann");
+  EXPECT_FALSE(installation_.Has("xn5/token/" + std::string(token.View())));
 }
 
 // Whoever reads a session file can neither log in elsewhere with it nor guess the password.

@@ -9,10 +9,11 @@
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "platform/clock.h"
+#include "server/commit_queues.h"
 #include "server/paths.h"
+#include "server/sweep.h"
 #include "server/uploads.h"
 #include "system/presence.h"
-#include "system/system_hooks.h"
 
 namespace {
 
@@ -377,9 +378,8 @@ void LimitFileSize(rlim_t bytes) {
 
 TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
   const auto write = [] {
-    SystemHooks& hooks = GetSystemHooks();
-    hooks.write_alert_files = [] { Note("alerts"); };
-    hooks.commit_read_status = [] { Note("read status"); };
+    GetCommitQueues().insert(GetCommitQueues().begin(), {.committed = [] { Note("first"); }});
+    GetCommitQueues().push_back({.committed = [] { Note("last"); }});
     HWhereStatusFileManager::GetInstance().QueueCreate({"Where", 1, "20240501080000.Come"});
     SetNumber("Report", 7);
     System().CreateSession().GetValues().SetProperty("Here", "yes");
@@ -393,7 +393,7 @@ TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
   };
   Browser browser(installation_);
   EXPECT_EQ(browser.Post("", write), "done");
-  EXPECT_EQ(installation_.Read("steps"), "alerts\nread status\n");
+  EXPECT_EQ(installation_.Read("steps"), "first\nlast\n");
   EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
   EXPECT_TRUE(installation_.Has("xn5/file/Where/1/20240501080000.Come"));
   EXPECT_FALSE(installation_.Has("xn5/file/old"));
@@ -404,8 +404,8 @@ TEST_F(StoresTest, WhatFollowsTheCommitRunsWhateverFails) {
             "7 yes");
 }
 
-// Records whose files are missing are worse than a user who must log in again.
-TEST_F(StoresTest, FilesComeToTheirPlaceWhenTheSessionCannotBeSaved) {
+// The user logs in again. Told of a failure, he would send everything a second time.
+TEST_F(StoresTest, ARequestSucceedsWhenOnlyItsSessionCannotBeSaved) {
   Browser browser(installation_);
   const std::string answer = browser.Post("", [] {
     System().CreateSession().GetValues().SetProperty("Here", "yes");
@@ -413,12 +413,71 @@ TEST_F(StoresTest, FilesComeToTheirPlaceWhenTheSessionCannotBeSaved) {
     System().GetFileTransaction().AddMove(GetFileDirectory() + "/upload",
                                           GetFileDirectory() + "/Report/1");
     std::signal(SIGXFSZ, SIG_IGN);
-    GetSystemHooks().write_alert_files = [] { LimitFileSize(0); };
-    GetSystemHooks().commit_read_status = [] { LimitFileSize(RLIM_INFINITY); };
+    LimitFileSize(0);
+    GetCommitQueues().insert(GetCommitQueues().begin(),
+                             {.committed = [] { LimitFileSize(RLIM_INFINITY); }});
     return HString("done");
   });
-  EXPECT_EQ(answer, "error 403");
+  EXPECT_EQ(answer, "done");
   EXPECT_EQ(installation_.Read("xn5/file/Report/1"), "bytes");
+}
+
+// What a request has stored, and moves into its place once that is committed.
+HString MoveUpload(const char* bytes, const char* place) {
+  const HString upload = GetTempDirectory() + "/" + bytes;
+  std::ofstream(upload.GetText()) << bytes;
+  System().GetFileTransaction().AddMove(upload, GetFileDirectory() + "/" + place);
+  SetNumber("Report", 7);
+  return "done";
+}
+
+void DieAfterCommit() {
+  GetCommitQueues().insert(GetCommitQueues().begin(), {.committed = [] { std::raise(SIGKILL); }});
+}
+
+TEST_F(StoresTest, TheNextRequestFinishesWhatAKilledOneHasPromised) {
+  const auto die = [](const char* bytes, const char* place) {
+    return [bytes, place] {
+      DieAfterCommit();
+      return MoveUpload(bytes, place);
+    };
+  };
+  EXPECT_EQ(Post(die("first", "Picture/1")), "the process failed");
+  EXPECT_EQ(Post(die("first", "Picture/2")), "the process failed");
+  EXPECT_FALSE(installation_.Has("xn5/file/Picture"));
+  // Who sends his picture again gets the new one.
+  EXPECT_EQ(Post([] { return MoveUpload("second", "Picture/1"); }), "done");
+  EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "second");
+  EXPECT_EQ(installation_.Read("xn5/file/Picture/2"), "first");
+  EXPECT_EQ(installation_.CountFiles("xn5/data/transaction"), 0);
+
+  // Of two the later one counts.
+  EXPECT_EQ(Post(die("third", "Picture/3")), "the process failed");
+  EXPECT_EQ(Post(die("fourth", "Picture/3")), "the process failed");
+  Get(WhoAmI);
+  EXPECT_EQ(installation_.Read("xn5/file/Picture/3"), "fourth");
+}
+
+TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
+  installation_.Write("xn5/file/Picture", "no folder");
+  EXPECT_EQ(Post([] { return MoveUpload("bytes", "Picture/1"); }), "done");
+  std::filesystem::remove(installation_.Path() + "xn5/file/Picture");
+  Get(WhoAmI);
+  EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "bytes");
+  EXPECT_EQ(installation_.CountFiles("xn5/data/transaction"), 0);
+
+  // Not every request tries again.
+  installation_.Write("xn5/file/Scan", "no folder");
+  Post([] { return MoveUpload("bytes", "Scan/1"); });
+  Get(WhoAmI);
+  std::filesystem::remove(installation_.Path() + "xn5/file/Scan");
+  Get(WhoAmI);
+  EXPECT_FALSE(installation_.Has("xn5/file/Scan"));
+  Get([] {
+    SweepOldFiles();
+    return HString();
+  });
+  EXPECT_EQ(installation_.Read("xn5/file/Scan/1"), "bytes");
 }
 
 // Otherwise the mail that could not be stored would be moved away with the next one.

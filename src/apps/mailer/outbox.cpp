@@ -11,9 +11,9 @@
 #include "foundation/logs/error_log.h"
 #include "foundation/page_state.h"
 #include "foundation/text/text_checks.h"
+#include "server/commit_queues.h"
 #include "server/server.h"
 #include "system/data_system.h"
-#include "system/system_hooks.h"
 
 using namespace mailer;
 
@@ -117,6 +117,8 @@ void mailer::LogUnsentMail(int32_t code, const HString& reply) {
 }
 
 void RegisterMailer() {
-  GetSystemHooks().commit_queues.push_back(
-      {.drop = DropWaiting, .committed = ReleaseWaiting, .stores_closed = SendReleased});
+  GetCommitQueues().push_back({.name = "system mail",
+                               .drop = DropWaiting,
+                               .committed = ReleaseWaiting,
+                               .stores_closed = SendReleased});
 }

@@ -9,6 +9,7 @@
 #include "apps/messages/personal/message_alerts.h"
 #include "apps/messages/personal/read_status.h"
 #include "objectdb/model/class_registry.h"
+#include "server/commit_queues.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -17,9 +18,10 @@ namespace {
 constexpr int32_t kSchemeOfFileLists = 9;
 
 void FillHooks(SystemHooks& hooks) {
-  hooks.commit_read_status = CommitMessageStatusFiles;
-  hooks.commit_queues.push_back(
-      {.drop = [] { HMessageStatusFileManager::GetInstance().DropQueued(); }});
+  GetCommitQueues().push_back(
+      {.name = "read marks",
+       .drop = [] { HMessageStatusFileManager::GetInstance().DropQueued(); },
+       .committed = CommitMessageStatusFiles});
   hooks.set_up_user.push_back([] { GetPersonalFixedFolder(FixedFolder::kInbox); });
   hooks.upgrade_steps.push_back({.name = "ConvertStoreFollowFileIDs",
                                  .below_scheme = kSchemeOfFileLists,

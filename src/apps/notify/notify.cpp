@@ -2,18 +2,32 @@
 
 #include "apps/notify/alerts/alert_manager.h"
 #include "apps/notify/application_table.h"
+#include "apps/notify/errors.h"
 #include "apps/notify/history/histories.h"
 #include "apps/notify/notifications/intake.h"
 #include "apps/notify/notifications/simple_replies.h"
+#include "foundation/exception.h"
 #include "objectdb/model/class_registry.h"
-#include "system/system_hooks.h"
+#include "server/commit_queues.h"
+
+namespace {
+
+// Without a journal, nobody could do more about a file that was not written than the log tells.
+void CarryOut() {
+  if (!CommitAlertFiles() && IsCommitJournaled())
+    throw HQXException(notify::kErrorCannotCreateSpool);
+}
+
+}  // namespace
 
 void RegisterNotify() {
   RegisterClasses<HRecycleList, HNoticeHistory, HNoticeHistoryList>();
 
-  SystemHooks& hooks = GetSystemHooks();
-  hooks.write_alert_files = CommitAlertFiles;
-  hooks.commit_queues.push_back({.drop = [] { GetAlertManager().Clear(); }});
+  GetCommitQueues().push_back({.name = "alerts",
+                               .drop = [] { GetAlertManager().Clear(); },
+                               .committed = CarryOut,
+                               .list = ListAlertEntries,
+                               .perform = PostLeftAlert});
 
   using notify::Application;
   SetMentionAlertHandlers(notify::GetRow(Application::kMention).spool);

@@ -450,9 +450,13 @@ bool HUploadTempFile::MoveTo(const HString& target, bool keep_target) {
   }
   if (!MoveFileReplace(temp_path_, target, keep_target)) return false;
   ForbidRestart();
+  Leave();
+  return true;
+}
+
+void HUploadTempFile::Leave() {
   platform::ForgetForTermination(temp_path_.GetText());
   temp_path_ = HString();
-  return true;
 }
 
 std::string ToSystemPath(std::string_view path) {

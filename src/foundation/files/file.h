@@ -178,6 +178,9 @@ class HUploadTempFile : public HTempFile {
   // when there is nothing left to move or it fails; then both files stay.
   bool MoveTo(const HString& target, bool keep_target = false);
 
+  // Leaves the closed file to whoever moves it later.
+  void Leave();
+
  private:
   HString temp_path_;
 };

@@ -6,6 +6,7 @@
 
 #include "foundation/page_restart.h"
 #include "objectdb/model/target.h"
+#include "objectdb/stores/commit_journal.h"
 #include "objectdb/stores/store_file.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
@@ -192,8 +193,7 @@ void HSQLiteDatabase::WidenCache() {
 void HSQLiteDatabase::Join() {
   connection_ = &shared_->own_;
   if (!connection_->IsOpen()) {
-    Check(connection_->Open(shared_->path_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE),
-          "Failed to open database, create dummy");
+    Check(connection_->journal->Open(*connection_), "Failed to open database, create dummy");
   }
   const bool commit = connection_->HasWritten() && !connection_->HasLost();
   Check(connection_->End(commit), commit ? "Failed to exec COMMIT" : "Failed to exec ROLLBACK");
@@ -245,12 +245,7 @@ bool HSQLiteDatabase::TakeOver(HSQLiteDatabase& other) {
 
 std::span<HSQLiteDatabase* const> HSQLiteDatabase::GetOpenStores() { return OpenStores(); }
 
-void HSQLiteDatabase::Lend(const HString& path) {
-  path_ = path.GetText();
-  // Left by a killed process of the same number. The journals of stores may still refer to other
-  // files that it has left: those that end in "-mj" and a number stay.
-  RemoveDatabaseFiles(path_);
-}
+void HSQLiteDatabase::Lend(HCommitJournal& journal) { own_.journal = &journal; }
 
 void HSQLiteDatabase::EndLending() {
   if (!own_.IsOpen()) return;
@@ -258,7 +253,6 @@ void HSQLiteDatabase::EndLending() {
   while (!own_.stores.empty()) own_.stores.back()->Close();
   own_.End(false);
   own_.Close();
-  RemoveDatabaseFiles(path_);
 }
 
 bool HSQLiteDatabase::Close(HDatabaseException* error) { return !IsOpen() || Disconnect(error); }
@@ -297,6 +291,7 @@ void HSQLiteDatabase::Forget() {
   shared_ = nullptr;
   schema_.clear();
   written_ = lost_ = false;
+  witness_ = {};
   small_cache_reads_ = 0;
   committed_version_.reset();
   ResetState();
@@ -335,7 +330,10 @@ void HSQLiteDatabase::CommitTransaction() {
     store->committed_version_ = store->GetDataVersion();
   Check(connection_->SetPragma("locking_mode", "NORMAL"),
         "Failed to exec pragma locking_mode=NORMAL");
+  HCommitJournal* const journal = connection_->journal;
+  if (journal) Check(journal->WriteNext(*connection_), "Failed to write the journal");
   Check(connection_->End(true), "Failed to exec COMMIT");
+  if (journal) journal->NoteCommit();
 }
 
 void HSQLiteDatabase::CommitAndContinue() {
@@ -419,15 +417,40 @@ std::vector<uint32_t> HSQLiteDatabase::ListRecords(uint32_t first, int32_t count
 }
 
 int32_t HSQLiteDatabase::WriteRecord(const HPersist& object, HDatabaseBuffer& record) {
-  const Use write{GetStatement(object.GetStoragePosition() < 0 ? kInsert : kUpdate)};
+  const bool is_new = object.GetStoragePosition() < 0;
   const std::string_view bytes = record.GetWritten();
+  NoteWitness(object.GetOID(), is_new, bytes);
+  const Use write{GetStatement(is_new ? kInsert : kUpdate)};
   write.statement.Bind(1, object.GetOID());
   write.statement.Bind(2, bytes.data(), static_cast<int>(bytes.size()));
   Check(write.statement.Step(), "Failed to write modified objects to database");
   return 0;
 }
 
+// The statement does not stay: the store may be about to leave its connection.
+std::optional<std::string> HSQLiteDatabase::ReadRecord(uint32_t oid) const {
+  HSQLiteStatement select;
+  const HString text = HString::Formatted(kStatements[kSelect], schema_);
+  if (select.Prepare(*connection_, text.View()) != SQLITE_OK) return std::nullopt;
+  select.Bind(1, oid);
+  if (select.Step() != SQLITE_ROW) return std::nullopt;
+  int size;
+  const void* bytes = select.GetBytes(0, size);
+  return std::string(static_cast<const char*>(bytes), static_cast<size_t>(size));
+}
+
+// A new record is the best: others, who may have the file by then, change it less. One that is
+// written as it was proves nothing.
+void HSQLiteDatabase::NoteWitness(uint32_t oid, bool is_new, std::string_view record) {
+  if (witness_.oid == oid) {
+    witness_.record = record;
+  } else if (is_new ? !witness_.is_new : witness_.oid == 0 && ReadRecord(oid) != record) {
+    witness_ = {oid, is_new, std::string(record)};
+  }
+}
+
 void HSQLiteDatabase::DeleteRecord(uint32_t oid) {
+  if (witness_.oid == oid) witness_ = {};
   const Use remove{GetStatement(kDelete)};
   remove.statement.Bind(1, oid);
   Check(remove.statement.Step(), "Failed to write remove objects to database");
@@ -529,6 +552,13 @@ bool HSQLiteDatabase::Connection::HasLost() const {
   return std::ranges::any_of(stores, &HSQLiteDatabase::lost_);
 }
 
+bool HSQLiteDatabase::Connection::HasKeptWritten() const {
+  return std::ranges::any_of(stores, [](HSQLiteDatabase* store) {
+    const Witness& witness = store->witness_;
+    return store->written_ && witness.oid != 0 && store->ReadRecord(witness.oid) == witness.record;
+  });
+}
+
 int HSQLiteDatabase::Connection::End(bool commit) {
   int code = SQLITE_OK;
   if (IsInTransaction()) {
@@ -536,11 +566,15 @@ int HSQLiteDatabase::Connection::End(bool commit) {
   } else if (commit) {
     code = SQLITE_ABORT;  // SQLite itself has rolled back
   }
+  // A failure may concern only what follows the commit: the sync of a folder, or of a journal that
+  // is no longer needed.
+  if (commit && code != SQLITE_OK && !IsInTransaction() && HasKeptWritten()) code = SQLITE_OK;
   const bool kept = commit && code == SQLITE_OK;
   if (kept) ForbidRestart();
   for (HSQLiteDatabase* store : stores) {
     store->lost_ |= store->written_ && !kept;
     store->written_ = false;
+    store->witness_ = {};
   }
   provisional = false;
   return code;

@@ -11,6 +11,7 @@
 #include "objectdb/stores/database.h"
 #include "objectdb/stores/sqlite_connection.h"
 
+class HCommitJournal;
 class HNewStore;
 
 // The store that holds the data of every application: an SQLite file with one table, "xn_main", of
@@ -61,11 +62,11 @@ class HSQLiteDatabase final : public HDatabase {
   bool HasJoined() const { return shared_ != nullptr; }
 
   // Lets other stores join the connection of this one, which is never opened itself: it stands on
-  // an empty file that the first to join creates.
-  void Lend(const HString& path);
+  // the journal's file, which the first to join makes.
+  void Lend(HCommitJournal& journal);
   // Whether those that have joined have written what the next one to join would commit.
   bool HasUncommittedRecords() const { return own_.HasWritten() && !own_.HasLost(); }
-  // Closes whoever has joined, without commit, and removes the file.
+  // Closes whoever has joined, without commit, and the connection.
   void EndLending();
 
   // Ends the transaction: what was written is committed, unless it was provisional. Changes that no
@@ -133,12 +134,15 @@ class HSQLiteDatabase final : public HDatabase {
   // A connection with the stores on it.
   struct Connection : HSQLiteConnection {
     std::vector<HSQLiteDatabase*> stores;
-    bool provisional = false;  // what is written needs a further commit to be valid
+    HCommitJournal* journal = nullptr;  // of a connection that is lent
+    bool provisional = false;           // what is written needs a further commit to be valid
 
     bool HasWritten() const;
     bool HasLost() const;
     // Ends the transaction and tells every store how it went.
     int End(bool commit);
+    // Whether what the ended transaction wrote is there.
+    bool HasKeptWritten() const;
     // Locks the files of the stores on it again, unless the request is in its final commit phase.
     int Resume();
   };
@@ -154,6 +158,8 @@ class HSQLiteDatabase final : public HDatabase {
   bool Disconnect(HDatabaseException* error);
   // Becomes a closed store, whatever has become of the connection.
   void Forget();
+  void NoteWitness(uint32_t oid, bool is_new, std::string_view record);
+  std::optional<std::string> ReadRecord(uint32_t oid) const;
   void RequireTransaction();
   void CommitTransaction();
   int64_t GetDataVersion() const;
@@ -180,6 +186,14 @@ class HSQLiteDatabase final : public HDatabase {
 
   bool written_ = false;  // the open transaction holds records of this store
   bool lost_ = false;     // such records were rolled back
+  // One record that the open transaction has changed. If a commit fails at its very end, only the
+  // file can tell whether it holds.
+  struct Witness {
+    uint32_t oid = 0;
+    bool is_new = false;
+    std::string record;
+  };
+  Witness witness_;
   // Of the file, when this request committed it and let others at it.
   std::optional<int64_t> committed_version_;
 

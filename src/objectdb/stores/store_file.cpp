@@ -4,7 +4,6 @@
 
 #include "platform/directory_lock.h"
 #include "platform/file_system.h"
-#include "platform/random.h"
 #include "platform/termination.h"
 
 namespace {
@@ -35,7 +34,7 @@ HNewStore::HNewStore(std::string target, std::string path)
     : target_(std::move(target)), path_(std::move(path)) {}
 
 HNewStore::HNewStore(const HString& target)
-    : HNewStore(target.GetText(), std::string(target.GetText()) + "-new" + platform::RandomHex(4)) {
+    : HNewStore(target.GetText(), platform::NameUnfinishedFile(target.GetText())) {
   platform::RemoveOnTermination(path_);
   Create(path_);
 }

@@ -6,9 +6,9 @@
 #include "foundation/text/string.h"
 #include "objectdb/stores/sqlite_connection.h"
 
-// An SQLite store in the making, filled record by record. It grows beside the place where it will
-// stand and is gone with this object unless it was placed, so that nobody ever meets half a store.
-// What goes wrong is thrown as HSQLiteFailure.
+// An SQLite store in the making, filled record by record. It grows apart from the place where it
+// will stand and is gone with this object unless it was placed, so that nobody ever meets half a
+// store. What goes wrong is thrown as HSQLiteFailure.
 class HNewStore {
  public:
   // Creates the file and its table.

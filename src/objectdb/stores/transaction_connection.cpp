@@ -13,7 +13,9 @@
 
 namespace {
 
+std::unique_ptr<HCommitJournal> journal;
 std::unique_ptr<HSQLiteDatabase> transaction_database;
+bool (*perform_entry)(const HJournalEntry& entry) = nullptr;
 
 void RequireDirectory(const HString& path) {
   if (!IsDirectory(path) && !CreateDirectoryPath(path)) throw HFileException(kFileErrorGeneric);
@@ -29,22 +31,41 @@ void PrepareTransactionDatabase(const HString& directory, const HString& tempora
     static HString sqlite_directory;  // SQLite keeps the pointer
     sqlite_directory = temporary_directory;
     sqlite3_temp_directory = sqlite_directory.GetBuffer();
+    platform::SetUnfinishedDirectory(temporary_directory.GetText());
   }
   RequireDirectory(directory);
+  const HString path = HString::Formatted("%s/%d", directory, platform::ProcessId());
+  if (platform::IsFile(path.GetText())) PerformLeftJournals(directory, LeftJournals::kNew);
+  journal = std::make_unique<HCommitJournal>(path.GetText());
   transaction_database = std::make_unique<HSQLiteDatabase>();
-  transaction_database->Lend(HString::Formatted("%s/%d", directory, platform::ProcessId()));
-  platform::RemoveOnTermination(transaction_database->GetPath());
-  platform::RemoveOnTermination(transaction_database->GetPath() + "-journal");
+  transaction_database->Lend(*journal);
+  platform::RemoveOnTermination(journal->GetPath());
+  platform::RemoveOnTermination(journal->GetPath() + "-journal");
 }
 
 HSQLiteDatabase* GetTransactionDatabase() { return transaction_database.get(); }
 
+HCommitJournal* GetCommitJournal() { return journal.get(); }
+
 void DiscardOpenSQLiteDatabase() {
   if (!transaction_database) return;
   transaction_database->EndLending();
-  platform::ForgetForTermination(transaction_database->GetPath());
-  platform::ForgetForTermination(transaction_database->GetPath() + "-journal");
   transaction_database.reset();
+}
+
+void FinishCommitJournal() {
+  if (!journal) return;
+  DiscardOpenSQLiteDatabase();
+  journal->Finish();
+  platform::ForgetForTermination(journal->GetPath());
+  platform::ForgetForTermination(journal->GetPath() + "-journal");
+  journal.reset();
+}
+
+void SetJournalPerformer(bool (*perform)(const HJournalEntry& entry)) { perform_entry = perform; }
+
+void PerformLeftJournals(const HString& directory, LeftJournals which) {
+  if (perform_entry) FinishLeftJournals(directory.GetText(), which, perform_entry);
 }
 
 // Such a file lists the journals of one commit, and each of them ends with its name. A journal

@@ -54,6 +54,8 @@ TEST(ManyProcesses, SendFollowReadAndConfirmAtOnce) {
   });
 }
 
+using testing::Each;
+using testing::HasSubstr;
 using KilledProcess = PostOffice;
 
 TEST_F(KilledProcess, LeavesNoMessageHalfDeleted) {
@@ -99,6 +101,37 @@ TEST_F(KilledProcess, LeavesNoMessageHalfDeleted) {
   EXPECT_EQ(count_left(), kMessages - 101);
   for (int nth = 1; RunAndKill(KillPoint::kBeforeCommit, nth, empty_trash); ++nth) count_left();
   EXPECT_EQ(count_left(), 0);
+}
+
+// Wherever it dies, the next request of anybody finishes what it has promised.
+TEST_F(KilledProcess, TellsAllReceiversOfAMessageThatIsSentOrNobody) {
+  const auto list = [&](const char* user, FixedFolder folder) {
+    return site.Get(user, [&] { return ListSubjects(GetPersonalFixedFolder(folder)); });
+  };
+  const auto count_files = [&] { return site.ListFiles("xn5/file/Cabinet").size(); };
+  Send("taro", {hanako, jiro}, "Subject=0", "plan.txt");
+  size_t sent = 1;
+  bool was_killed = true;
+  for (int nth = 1; was_killed; ++nth) {
+    was_killed = RunAndKill(KillPoint::kFileChange, nth, [&] {
+      Send("taro", {hanako, jiro}, "Subject=" + std::to_string(nth), "plan.txt");
+    });
+    site.Get("ken", [] {});
+    // But for what SQLite still needs to roll back.
+    EXPECT_THAT(site.ListFiles("xn5/data/transaction"), Each(HasSubstr("-mj"))) << nth;
+    sent = list("taro", FixedFolder::kSent).size();
+    ASSERT_EQ(count_files(), sent) << nth;
+  }
+  EXPECT_GT(sent, 10);
+  for (const char* user : {"hanako", "jiro"}) {
+    for (size_t read = 0; read < sent; read += 100) Deliver(user);
+    EXPECT_THAT(list(user, FixedFolder::kInbox),
+                testing::UnorderedElementsAreArray(list("taro", FixedFolder::kSent)))
+        << user;
+  }
+  for (const std::string& file : site.ListFiles("xn5/file/Cabinet")) {
+    EXPECT_EQ(site.Read("xn5/file/Cabinet/" + file), "content");
+  }
 }
 
 }  // namespace

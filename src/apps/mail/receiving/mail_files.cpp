@@ -99,8 +99,11 @@ void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString&
     HMailLogic::SetReplyString(client.GetLastReply());
     throw HMailException(mailer::kErrorReceiveFailed);
   }
-  file.Commit();
-  if (!MoveFileReplace(temporary_path, final_path)) throw HServerException(kErrorInternal);
+  // The mail goes from its server as soon as it is here.
+  if (platform::Move(ToSystemPath(temporary_path.View()), ToSystemPath(final_path.View()),
+                     platform::Existing::kReplace, platform::Durability::kOnDisk)) {
+    throw HServerException(kErrorInternal);
+  }
 }
 
 void LoadHeaderAndPreview(HFile& file, CMIMEEntity& entity) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <sstream>
 #include <system_error>
 #include <utility>
 
@@ -12,6 +13,7 @@
 #include "platform/directory_lock.h"
 #include "platform/file_system.h"
 #include "server/arguments.h"
+#include "server/commit_queues.h"
 #include "server/server.h"
 
 namespace {
@@ -27,20 +29,16 @@ void WriteFileOfUser(const HUniversalFileItem& item, uint32_t user_id) {
   CreateDirectoryPath(directory);
   const platform::DirectoryLock lock(directory);
   if (!lock.IsHeld()) check(std::make_error_code(std::errc::no_lock_available));
+  check(platform::WriteWholeFile(directory + item.GetFileName().GetText(),
+                                 std::string(kCodingMarker).append(item.GetContent()),
+                                 platform::Durability::kLater));
+  if (item.EndsCounterpart()) platform::RemoveFile(directory + item.GetCounterpart().GetText());
+}
 
-  // The lock lets all writers share one name, so those that are killed leave no files to pile up.
-  const std::string unfinished = directory + "unfinished.tmp";
-  platform::File file;
-  check(file.Open(unfinished,
-                  {.access = platform::Access::kWrite, .creation = platform::Creation::kEmpty}));
-  const std::string bytes = std::string(kCodingMarker).append(item.GetContent());
-  file.Write(bytes.data(), bytes.size());
-  file.Close();
-  check(platform::Move(unfinished, directory + item.GetFileName().GetText()));
-
-  if (const HString& superseded = item.GetSupersededName(); !superseded.IsEmpty()) {
-    platform::RemoveFile(directory + superseded.GetText());
-  }
+// After a power cut, an empty file may lie in the place of what was written last.
+bool HasChangedSince(const HString& path, int64_t time) {
+  const auto status = platform::GetStatus(path.GetText());
+  return status && status->size > 0 && status->changed >= time;
 }
 
 void RemoveIfUnchanged(const std::string& path, std::string_view bytes_read) {
@@ -82,15 +80,17 @@ bool HAlertManager::IsToBeRemoved(uint32_t user_id, const HString& name) const {
   });
 }
 
-void HAlertManager::Commit() {
-  WriteFiles();
+bool HAlertManager::Commit() {
+  const bool are_written = WriteFiles();
   RemoveFiles();
   for (const HUniversalFileItem& item : std::exchange(directories_, {})) {
     for (const uint32_t id : item.GetUserIDs()) RemoveDirectory(item.GetDirectoryPath(id), true);
   }
+  return are_written;
 }
 
-void HAlertManager::WriteFiles() {
+bool HAlertManager::WriteFiles() {
+  bool are_written = true;
   for (const HUniversalFileItem& item : std::exchange(to_write_, {})) {
     for (const uint32_t user_id : item.GetUserIDs()) {
       try {
@@ -98,9 +98,11 @@ void HAlertManager::WriteFiles() {
       } catch (const std::system_error& error) {
         GetCurrentServer().LogError(HString::Formatted("alert %s for user %lu not written: %s",
                                                        item.GetFileName(), user_id, error.what()));
+        are_written = false;
       }
     }
   }
+  return are_written;
 }
 
 // All files of a folder go under one lock. Otherwise a second phone could meet a mention without
@@ -143,9 +145,40 @@ void AddAlertDirectoryToRemove(uint32_t user_id) {
   GetAlertManager().AddDirectoryToRemove(item);
 }
 
-void CommitAlertFiles() { GetAlertManager().Commit(); }
-void WriteAlertFiles() { GetAlertManager().WriteFiles(); }
+bool CommitAlertFiles() { return GetAlertManager().Commit(); }
+bool WriteAlertFiles() { return GetAlertManager().WriteFiles(); }
 void RemoveAlertFiles() { GetAlertManager().RemoveFiles(); }
+
+std::vector<std::string> ListAlertEntries() {
+  std::vector<std::string> entries;
+  for (const HUniversalFileItem& item : GetAlertManager().GetFilesToWrite()) {
+    std::string users;
+    for (const uint32_t id : item.GetUserIDs()) users += std::to_string(id) + ' ';
+    entries.push_back(
+        JoinEntry({item.GetFileName().GetText(), item.GetCounterpart().GetText(),
+                   item.EndsCounterpart() ? "1" : "", users, std::string(item.GetContent())}));
+  }
+  return entries;
+}
+
+void PostLeftAlert(std::string_view entry, int64_t time) {
+  enum { kName, kCounterpart, kEndsCounterpart, kUsers, kContent, kTexts };
+  const std::vector<std::string> texts = SplitEntry(entry, kTexts);
+  if (texts.size() < kTexts) return;
+  HUniversalFileItem item = notify::MakeSpoolItem(texts[kName]);
+  item.SetCounterpart(texts[kCounterpart], !texts[kEndsCounterpart].empty());
+  item.Append(texts[kContent]);
+  std::istringstream users(texts[kUsers]);
+  for (uint32_t id; users >> id;) {
+    const HString directory = item.GetDirectoryPath(id);
+    const HString& counterpart = item.GetCounterpart();
+    if (HasChangedSince(item.GetFilePath(id), time) ||
+        (!counterpart.IsEmpty() && HasChangedSince(directory + counterpart, time))) {
+      continue;
+    }
+    WriteFileOfUser(item, id);
+  }
+}
 
 HUniversalFileItem notify::MakeSpoolItem(const HString& file_name) {
   HUniversalFileItem item;

@@ -16,9 +16,14 @@ class HUniversalFileItem {
   void AddPathComponent(const HString& name) { components_.push_back(name); }
   void SetFileName(const HString& name) { name_ = name; }
   const HString& GetFileName() const { return name_; }
-  // A file of the same folder that this one makes obsolete. It goes when this one comes.
-  void SetSupersededName(const HString& name) { superseded_name_ = name; }
-  const HString& GetSupersededName() const { return superseded_name_; }
+  // A file of the same folder that says the opposite. If this one makes it obsolete, it goes when
+  // this one comes.
+  void SetCounterpart(const HString& name, bool is_obsolete) {
+    counterpart_ = name;
+    ends_counterpart_ = is_obsolete;
+  }
+  const HString& GetCounterpart() const { return counterpart_; }
+  bool EndsCounterpart() const { return ends_counterpart_; }
 
   // A user who is there already stays there once.
   void AddUserID(uint32_t id);
@@ -35,7 +40,8 @@ class HUniversalFileItem {
 
  private:
   HString name_;
-  HString superseded_name_;
+  HString counterpart_;
+  bool ends_counterpart_ = false;
   std::vector<HString> components_;
   std::vector<uint32_t> user_ids_;
   std::string content_;
@@ -56,12 +62,15 @@ class HAlertManager : public HObject {
   bool IsToBeRemoved(uint32_t user_id, const HString& name) const;
 
   // Writes files, removes files, removes folders, each in the order of their arrival. Nothing waits
-  // afterwards. A file appears whole or not at all; one that cannot be written is logged.
-  void Commit();
-  void WriteFiles();
+  // afterwards. A file appears whole or not at all. One that cannot be written is logged, and the
+  // answer false.
+  bool Commit();
+  bool WriteFiles();
   void RemoveFiles();
   // Forgets all that waits.
   void Clear();
+
+  const std::vector<HUniversalFileItem>& GetFilesToWrite() const { return to_write_; }
 
  private:
   std::vector<HUniversalFileItem> to_write_;
@@ -75,9 +84,14 @@ void AddAlertFile(const HUniversalFileItem& item);
 void AddAlertFileToRemove(const HUniversalFileItem& item);
 // The whole spool folder of a user.
 void AddAlertDirectoryToRemove(uint32_t user_id);
-void CommitAlertFiles();
-void WriteAlertFiles();
+bool CommitAlertFiles();
+bool WriteAlertFiles();
 void RemoveAlertFiles();
+
+// The files that wait to be written, as entries of the commit's journal.
+std::vector<std::string> ListAlertEntries();
+// Writes such a file late. A user to whom something newer was posted in its place is left out.
+void PostLeftAlert(std::string_view entry, int64_t time);
 
 namespace notify {
 

@@ -92,6 +92,13 @@ const char* GetEventName(const EventRow& row, AlertSubtype subtype) {
   return row.name;
 }
 
+// The event that says the opposite of this one.
+std::optional<AlertEvent> FindCounterpart(const EventRow& row) {
+  if (row.supersedes) return row.supersedes;
+  const auto* other = std::ranges::find(kEvents, std::optional(row.event), &EventRow::supersedes);
+  return other != std::end(kEvents) ? std::optional(other->event) : std::nullopt;
+}
+
 HString MakeFileName(const char* code, const HAlertData& alert) {
   HString rest = alert.app_name + "-" + alert.GetKey();
   for (const char unsafe : std::string_view("\\/:*?\"|<>")) rest.ReplaceChar(unsafe, '-');
@@ -199,8 +206,9 @@ bool WriteAlertSpoolFile(AlertEvent event, AlertSubtype subtype, const HInternal
   HInternalAlertData named = alert;
   named.event = GetEventName(*row, subtype);
   HUniversalFileItem item = notify::MakeSpoolItem(MakeFileName(row->code, alert));
-  if (row->supersedes) {
-    item.SetSupersededName(MakeFileName(FindEvent(*row->supersedes)->code, alert));
+  if (const auto counterpart = FindCounterpart(*row)) {
+    item.SetCounterpart(MakeFileName(FindEvent(*counterpart)->code, alert),
+                        row->supersedes.has_value());
   }
   return Post(item, named, users);
 }

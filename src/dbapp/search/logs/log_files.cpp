@@ -13,7 +13,7 @@
 #include "foundation/logs/error_log.h"
 #include "foundation/page_state.h"
 #include "foundation/text/charset.h"
-#include "system/system_hooks.h"
+#include "server/commit_queues.h"
 
 namespace {
 
@@ -101,8 +101,8 @@ void dbapp::QueueLogLine(uint32_t library, const HDate& day, const HString& line
 }
 
 void dbapp::RegisterLogQueue() {
-  GetSystemHooks().commit_queues.push_back(
-      {.drop = DropWaitingLines, .committed = AppendWaitingLines});
+  GetCommitQueues().push_back(
+      {.name = "library logs", .drop = DropWaitingLines, .committed = AppendWaitingLines});
 }
 
 int32_t RemoveLogsUpTo(uint32_t library, const HDate& last_day) {

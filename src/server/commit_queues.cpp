@@ -1,0 +1,104 @@
+#include "server/commit_queues.h"
+
+#include <exception>
+
+#include "foundation/text/string.h"
+#include "objectdb/stores/transaction_connection.h"
+#include "server/file_steps.h"
+#include "server/server.h"
+#include "server/thrown.h"
+
+namespace {
+
+void LogFailure(const char* when, const char* name, std::exception_ptr failure) {
+  const HThrown thrown(failure);
+  GetCurrentServer().LogError(
+      HString::Formatted("%s: %s: error %ld: %s", when, name, thrown.code, thrown.message));
+}
+
+void NoteDone(const CommitQueue& queue) {
+  HCommitJournal* journal = GetCommitJournal();
+  if (journal && queue.list) journal->SetDone(queue.name);
+}
+
+}  // namespace
+
+std::vector<CommitQueue>& GetCommitQueues() {
+  static std::vector<CommitQueue> queues = {GetFileStepQueue(), GetRemovalQueue()};
+  return queues;
+}
+
+void DropCommitQueues() {
+  for (const CommitQueue& queue : GetCommitQueues()) {
+    if (queue.drop) queue.drop();
+  }
+  if (HCommitJournal* journal = GetCommitJournal()) journal->SetNext({});
+}
+
+void JournalCommitQueues() {
+  std::vector<HJournalEntry> entries;
+  for (const CommitQueue& queue : GetCommitQueues()) {
+    if (!queue.list) continue;
+    for (std::string& entry : queue.list()) entries.push_back({queue.name, std::move(entry)});
+  }
+  if (HCommitJournal* journal = GetCommitJournal()) journal->SetNext(std::move(entries));
+}
+
+void CarryOutCommitQueues() {
+  std::exception_ptr lost;
+  for (const CommitQueue& queue : GetCommitQueues()) {
+    if (!queue.committed) continue;
+    try {
+      queue.committed();
+      if (!queue.stores_closed) NoteDone(queue);
+    } catch (...) {
+      LogFailure("after the commit", queue.name, std::current_exception());
+      if (queue.list && !IsCommitJournaled()) lost = std::current_exception();
+    }
+  }
+  if (lost) std::rethrow_exception(lost);
+}
+
+void CloseCommitQueues() {
+  for (const CommitQueue& queue : GetCommitQueues()) {
+    if (!queue.stores_closed) continue;
+    queue.stores_closed();
+    NoteDone(queue);
+  }
+}
+
+bool PerformJournalEntry(const HJournalEntry& entry) {
+  for (const CommitQueue& queue : GetCommitQueues()) {
+    if (!queue.perform || entry.kind != queue.name) continue;
+    try {
+      queue.perform(entry.bytes, entry.time);
+      return true;
+    } catch (...) {
+      LogFailure("left by a killed request", queue.name, std::current_exception());
+      return false;
+    }
+  }
+  return false;
+}
+
+bool IsCommitJournaled() {
+  const HCommitJournal* journal = GetCommitJournal();
+  return journal && journal->HoldsEntries();
+}
+
+std::string JoinEntry(const std::vector<std::string>& texts) {
+  std::string entry;
+  for (const std::string& text : texts) entry.append(text).push_back('\0');
+  entry.pop_back();
+  return entry;
+}
+
+std::vector<std::string> SplitEntry(std::string_view entry, size_t most) {
+  std::vector<std::string> texts;
+  for (size_t end; texts.size() + 1 < most && (end = entry.find('\0')) != entry.npos;) {
+    texts.emplace_back(entry.substr(0, end));
+    entry.remove_prefix(end + 1);
+  }
+  texts.emplace_back(entry);
+  return texts;
+}

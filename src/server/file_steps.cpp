@@ -1,0 +1,182 @@
+#include "server/file_steps.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "foundation/exception.h"
+#include "foundation/files/directory.h"
+#include "foundation/page_state.h"
+#include "objectdb/stores/store_file.h"
+#include "platform/file_system.h"
+#include "server/paths.h"
+#include "server/server.h"
+#include "server/uploads.h"
+
+namespace {
+
+constexpr int32_t kNewFailed = 201;
+constexpr int32_t kMoveFailed = 203;
+
+// Entries name files from the user directory, so that they hold in a copy of it too.
+std::string ToEntryPath(const HString& path) {
+  const std::string_view top = GetCurrentServer().GetUserDirectory().View();
+  const std::string_view text = path.View();
+  return std::string(text.starts_with(top) ? text.substr(top.size()) : text);
+}
+
+HString FromEntryPath(const std::string& path) {
+  return IsAbsolutePath(path) ? HString(path) : GetCurrentServer().GetUserDirectory() + path;
+}
+
+bool IsTemporary(const HString& path) { return path.View().starts_with(GetTempDirectory().View()); }
+
+// A new file is one that is moved from where it was uploaded.
+HServerFileAction WithoutUpload(const HServerFileAction& step) {
+  if (step.kind != kFileStepNew || !step.file) return step;
+  return {kFileStepMove, step.file->GetTempPath(), step.source};
+}
+
+const HString& GetPlace(const HServerFileAction& step) {
+  return step.kind == kFileStepRemove ? step.source : step.destination;
+}
+
+// The last change of the file that lies there; 0 without one.
+int64_t GetChange(const HString& path) {
+  const auto status = platform::GetStatus(path.GetText());
+  return status ? status->changed : 0;
+}
+
+// The texts of a step in its entry.
+enum { kKind, kSource, kDestination, kSourceChange, kPlaceChange, kTexts };
+
+std::vector<std::string> ListSteps() {
+  std::vector<std::string> texts;
+  for (const HServerFileAction& queued : GetFileSteps().GetSteps()) {
+    const HServerFileAction step = WithoutUpload(queued);
+    texts.push_back(std::to_string(step.kind));
+    texts.push_back(ToEntryPath(step.source));
+    texts.push_back(ToEntryPath(step.destination));
+    texts.push_back(std::to_string(GetChange(step.source)));
+    texts.push_back(std::to_string(GetChange(GetPlace(step))));
+  }
+  if (texts.empty()) return {};
+  return {JoinEntry(texts)};
+}
+
+void CarryOut() {
+  HFileTransaction steps = std::exchange(GetFileSteps(), {});
+  try {
+    steps.PerformAll();
+  } catch (...) {
+    if (IsCommitJournaled()) {
+      for (const HServerFileAction& step : steps.GetSteps()) {
+        if (step.file) step.file->Leave();
+      }
+      for (HFileItem& upload : HMultiPart::GetInstance()) upload.file.Leave();
+    }
+    throw;
+  }
+}
+
+// Steps that another process has left, and may have carried out in part.
+class LeftSteps {
+ public:
+  explicit LeftSteps(int64_t time) : time_(time) {}
+
+  void Perform(const HServerFileAction& step, int64_t source_change, int64_t place_change) {
+    const bool has_changed = HasChanged(GetPlace(step), place_change);
+    if (step.kind == kFileStepRemove) {
+      if (!has_changed) RemoveFile(step.source);
+    } else if (IsFile(step.source)) {
+      const bool is_taken = step.kind == kFileStepMove && HasChanged(step.source, source_change);
+      if (has_changed || is_taken) return;
+      Put(step);
+    }
+    // What is no longer there was moved already, or has gone with its object.
+    own_.insert({step.source, step.destination});
+  }
+
+ private:
+  // Whether somebody else has put a file there since. A power cut can bring back an older one, or
+  // leave an empty one in the place of what was written last.
+  bool HasChanged(const HString& path, int64_t change) const {
+    constexpr int64_t kSecond = 1'000'000'000;
+    const auto status = platform::GetStatus(path.GetText());
+    return status && status->size > 0 && status->changed != change &&
+           status->changed > time_ - kSecond && !own_.contains(path);
+  }
+
+  static void Put(const HServerFileAction& step) {
+    HString directory;
+    if (!GetParentPath(step.destination, directory) || !CreateDirectoryPath(directory) ||
+        !(step.kind == kFileStepCopy ? CopyFileUtf8(step.source, step.destination)
+                                     : MoveFileReplace(step.source, step.destination))) {
+      throw HServerException(kMoveFailed);
+    }
+  }
+
+  int64_t time_;
+  std::set<HString> own_;  // the places that the steps themselves have touched
+};
+
+void PerformLeftSteps(std::string_view entry, int64_t time) {
+  const std::vector<std::string> texts = SplitEntry(entry);
+  LeftSteps steps(time);
+  for (size_t i = 0; i + kTexts <= texts.size(); i += kTexts) {
+    const std::string* const step = &texts[i];
+    steps.Perform({static_cast<HFileStepKind>(std::stoi(step[kKind])), FromEntryPath(step[kSource]),
+                   FromEntryPath(step[kDestination])},
+                  std::stoll(step[kSourceChange]), std::stoll(step[kPlaceChange]));
+  }
+}
+
+// A folder with all that is in it, or a file with what lies beside it when it is a store.
+void RemoveWhole(const HString& path) {
+  if (IsDirectory(path)) {
+    RemoveDirectory(path, true);
+  } else {
+    RemoveDatabaseFiles(path);
+    RemoveFile(path + ".mrr");
+  }
+}
+
+}  // namespace
+
+CommitQueue GetFileStepQueue() {
+  return {.name = "files",
+          .drop = [] { GetFileSteps().RemoveAll(); },
+          .committed = CarryOut,
+          .list = ListSteps,
+          .perform = PerformLeftSteps};
+}
+
+HRemovals& GetRemovals() { return GetPageState<HRemovals>(); }
+
+CommitQueue GetRemovalQueue() {
+  return {.name = "removals",
+          .drop =
+              [] {
+                const HRemovals removals = std::exchange(GetRemovals(), {});
+                std::ranges::for_each(removals.on_failure, RemoveWhole);
+              },
+          .committed =
+              [] {
+                const HRemovals removals = std::exchange(GetRemovals(), {});
+                std::ranges::for_each(removals.after_commit, RemoveWhole);
+              }};
+}
+
+void SyncNewFiles() {
+  std::vector<std::string> paths;
+  for (const HString& path : GetRemovals().on_failure) {
+    if (platform::GetStatus(path.GetText())) paths.emplace_back(path.GetText());
+  }
+  for (const HServerFileAction& queued : GetFileSteps().GetSteps()) {
+    const HServerFileAction step = WithoutUpload(queued);
+    if (step.kind != kFileStepRemove && IsTemporary(step.source) && IsFile(step.source)) {
+      paths.emplace_back(step.source.GetText());
+    }
+  }
+  if (!paths.empty() && platform::SyncFiles(paths)) throw HServerException(kNewFailed);
+}
