@@ -17,6 +17,7 @@
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/named_objects.h"
 #include "server/sent_arguments.h"
 #include "system/login_user.h"
 
@@ -162,10 +163,10 @@ HValue Delete(const HArgs&) {
 
 HValue FixTempEvent(const HArgs&) {
   const ScheduledEvent event = CalendarLogic::GetEvent(GetSent("Date").GetDate(), GetSentEventId());
-  const HVector* candidates = event->FindList(HCalendarEvent::kCandidates);
+  HObject* candidates = event->GetObject(HCalendarEvent::kCandidates);
   if (!candidates) throw HQXException(kErrorNoCandidates);
   uint32_t chosen_id = 0;
-  for (const uint32_t id : ReadIds(candidates)) {
+  for (const uint32_t id : ListIds(candidates)) {
     chosen_id = id;
     if (!GetSent(HString::Formatted("TempFix%ld", id).GetText()).IsEmpty()) break;
   }

@@ -6,8 +6,8 @@
 #include "apps/schedule/limits.h"
 #include "script/script.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 
 using namespace schedule;
 
@@ -50,9 +50,9 @@ void Exchange(HVector& list, const char* joining) {
 }  // namespace
 
 CalendarDraft::CalendarDraft()
-    : fields_(GetChild<HTarget>(CalendarLogic::GetPersonalCalendar(), "Temp")),
-      users_(GetChildValues(fields_, HCalendarEvent::kUsers)),
-      facilities_(GetChildValues(fields_, HCalendarEvent::kFacilities)) {}
+    : fields_(GetOrCreateChild(CalendarLogic::GetPersonalCalendar(), "Temp")),
+      users_(GetOrCreateValues(fields_, HCalendarEvent::kUsers)),
+      facilities_(GetOrCreateValues(fields_, HCalendarEvent::kFacilities)) {}
 
 void CalendarDraft::Take(const HString& step) {
   static constexpr Named<void (CalendarDraft::*)()> kSteps[] = {
@@ -145,8 +145,8 @@ void CalendarDraft::CopyTemplate() {
 
 void CalendarDraft::CopyMembers(HCalendarEvent& event) {
   if (CalendarLogicAccess::IsHiddenFrom(event)) throw HQXException(kErrorHidden);
-  ReplaceIds(users_, GetEventUserIds(event));
-  ReplaceIds(facilities_, GetEventFacilityIds(event));
+  SetIds(users_, GetEventUserIds(event));
+  SetIds(facilities_, GetEventFacilityIds(event));
 }
 
 bool CalendarDraft::IsBanner() const { return fields_.GetProperty("Banner").GetLong() == 1; }
@@ -154,7 +154,8 @@ bool CalendarDraft::IsBanner() const { return fields_.GetProperty("Banner").GetL
 bool CalendarDraft::IsSeries() const { return !fields_.GetProperty("Type").IsEmpty(); }
 
 Members CalendarDraft::GetMembers() const {
-  Members members = {ReadIds(&users_), ReadIds(&facilities_)};
+  Members members = {ListIds(fields_.GetObject(HCalendarEvent::kUsers)),
+                     ListIds(fields_.GetObject(HCalendarEvent::kFacilities))};
   if (GetSetting(kShowsGroups) == 0) std::erase_if(members.users, FindGroup);
   return members;
 }

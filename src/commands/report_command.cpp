@@ -13,6 +13,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 
 using namespace reports;
 using namespace HReportLogic;
@@ -33,7 +34,7 @@ enum class Right { kNone, kRead, kTakePart, kDelete };
 
 bool MayDelete(HReport& report) {
   const uint32_t author_id = report.GetProperty(kUserId).GetDWord();
-  return users::FindUser(author_id) ? author_id == GetLoginId()
+  return users::FindUser(author_id) ? author_id == FindLoginUserId()
                                     : IsLoginParticipant(report.GetOID());
 }
 

@@ -23,6 +23,7 @@
 #include "script/script.h"
 #include "server/arguments.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -84,7 +85,7 @@ void AddToStep(HObject& step, bool is_correcting) {
   if (ids.empty()) return;
   std::erase_if(ids, [](uint32_t id) { return id != 0 && !users::FindUser(id); });
   if (!is_correcting) return EditStep(step, WorkFlowMemberEdit::kAdd, ids);
-  for (HObject* member : ListChildren(step, kMembers)) {
+  for (HObject* member : ListMembers(step.GetObject(kMembers))) {
     const uint32_t id = GetUserId(*member);
     if (users::FindUser(id) && !std::ranges::count(ids, id) && !std::ranges::count(dropped, id)) {
       ids.push_back(id);

@@ -17,6 +17,7 @@
 #include "objectdb/model/record.h"
 #include "sample/sample.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/personal_logic.h"
 #include "system/presence.h"
@@ -135,7 +136,7 @@ HDate Office::Coming(int32_t week_day) const {
 void Office::SetUp() {
   company_.Administer([&] {
     for (const char* name : kFacilities) {
-      HTarget& facility = AddToList(dynamic_cast<HObject&>(GetFacilities()));
+      HTarget& facility = AddMember(GetFacilities());
       facility.SetPropertyString("Name", company_.Text(name));
       facilities_[name] = facility.GetOID();
     }
@@ -268,7 +269,7 @@ void Office::PrepareVisit() {
   // Only the desktop leaves these.
   company_.Act("taro", {-1}, [&] {
     HTarget& owner = GetUserObject(company_.User("taro"));
-    HTarget& notice = AddToList(GetChild<HContainerList>(owner, "NotifyItems"));
+    HTarget& notice = AddMember(GetOrCreateChild<HContainerList>(owner, "NotifyItems"));
     GetNotices(owner).Add(&notice);
     notice.SetPropertyDWord(kNoticeEventId, id);
     notice.SetPropertyDate(kNoticeDay, day);

@@ -14,6 +14,7 @@
 #include "apps/workflow/works/notices.h"
 #include "sample/sample.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 
 namespace sample {
 
@@ -62,7 +63,7 @@ class Office {
 // The name of the field of the form's nth item.
 HString NameField(uint32_t form, size_t nth, const char* pattern = "%lu") {
   return HString::Formatted(
-      pattern, workflow::ListChildren(WorkFlowGetForm(form), workflow::kItems).at(nth)->GetOID());
+      pattern, ListMembers(WorkFlowGetForm(form).GetObject(workflow::kItems)).at(nth)->GetOID());
 }
 
 void AddDate(const HString& field, const HDate& date) {

@@ -1,5 +1,7 @@
 #include "server/stored.h"
 
+#include <algorithm>
+
 namespace {
 
 void MoveValue(HVector& list, int32_t from, int32_t to) {
@@ -14,6 +16,15 @@ void MoveValue(HVector& list, int32_t from, int32_t to) {
 }
 
 }  // namespace
+
+HCollection& GetOrCreateList(HObject& parent, const char* name) {
+  return *AsCollection(
+      GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
+}
+
+HVector& GetOrCreateValues(HObject& parent, const char* name) {
+  return *AsVector(GetOrCreateObject(&parent, name, HInterfaceKind::kVector, HValues::kClassName));
+}
 
 std::vector<HValue> ListValues(HObject* list) {
   std::vector<HValue> values;
@@ -41,6 +52,15 @@ void MoveValueToTail(HVector& list, const HValue& value) {
 
 bool AddOnce(HVector& list, const HValue& value) {
   return !list.Contains(value) && list.Add(value);
+}
+
+void SetIds(HVector& list, std::span<const uint32_t> ids) {
+  list.RemoveAll();
+  for (const uint32_t id : ids) list.Add(id);
+}
+
+bool HasId(std::span<const uint32_t> ids, uint32_t id) {
+  return std::ranges::find(ids, id) != ids.end();
 }
 
 void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys) {

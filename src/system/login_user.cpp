@@ -9,7 +9,14 @@ HTarget& RequireLoginUser() {
   throw HServerException(kErrorNobodyLoggedIn);
 }
 
+uint32_t FindLoginUserId() {
+  const HTarget* user = GetCurrentLoginUser();
+  return user ? user->GetOID() : 0;
+}
+
 uint32_t RequireLoginId() {
-  if (const uint32_t id = GetCurrentGeneralSystem().GetLoginUserId()) return id;
+  if (const uint32_t id = FindLoginId()) return id;
   throw HServerException(kErrorNobodyLoggedIn);
 }
+
+uint32_t FindLoginId() { return GetCurrentGeneralSystem().GetLoginUserId(); }

@@ -4,11 +4,14 @@
 
 #include "objectdb/model/target.h"
 
-// The user who acts, for operations that cannot do without one. Both raise HServerException 10102
-// when nobody is logged in.
+// The user who acts. "Require" is for operations that cannot do without one: HServerException 10102
+// when nobody is logged in. "Find" answers 0 then.
 
 // His object in the main store; one who has been deleted counts as nobody.
 HTarget& RequireLoginUser();
+// The id of that object.
+uint32_t FindLoginUserId();
 
-// His id, which needs no store.
+// His id as the session has it, which needs no store.
 uint32_t RequireLoginId();
+uint32_t FindLoginId();

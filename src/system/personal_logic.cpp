@@ -9,9 +9,9 @@
 #include "objectdb/model/target.h"
 #include "objectdb/trees/large_record.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/file_limits.h"
 #include "system/system_hooks.h"
@@ -43,12 +43,14 @@ HTarget& HPersonalLogic::GetPersonalRoot() {
   return *root;
 }
 
-HTarget& HPersonalLogic::GetPersonalDraft() { return GetChildObject(GetPersonalRoot(), "Draft"); }
+HTarget& HPersonalLogic::GetPersonalDraft() { return GetOrCreateChild(GetPersonalRoot(), "Draft"); }
 
-HTarget& HPersonalLogic::GetPersonalConfig() { return GetChildObject(GetPersonalRoot(), "Config"); }
+HTarget& HPersonalLogic::GetPersonalConfig() {
+  return GetOrCreateChild(GetPersonalRoot(), "Config");
+}
 
 HTarget& HPersonalLogic::GetTimeCardDay(const HDate& date) {
-  HTarget& calendar = GetChildObject(GetPersonalRoot(), "Calendar");
+  HTarget& calendar = GetOrCreateChild(GetPersonalRoot(), "Calendar");
   HObject* days = GetOrCreateObject(&calendar, "TimeCard", HInterfaceKind::kMap, "TimeCardMap");
   if (HTarget* day = AsTarget(AsMap(days)->Seek(date))) return *day;
   HPersist* day = NewObjectLike("TimeCard", days);
@@ -119,7 +121,7 @@ void HPersonalLogic::CheckAttachedFileSize(int64_t bytes) {
 }
 
 HTarget& HPersonalLogic::GetDatabaseSettings(uint32_t library) {
-  HTarget& applications = GetChildObject(GetPersonalRoot(), "DB");
+  HTarget& applications = GetOrCreateChild(GetPersonalRoot(), "DB");
   HObject* libraries =
       GetOrCreateObject(&applications, "Libraries", HInterfaceKind::kMap, HDWordMap::kClassName);
   if (HTarget* settings = AsTarget(AsMap(libraries)->Seek(library))) return *settings;

@@ -5,7 +5,7 @@
 #include "foundation/error_codes.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 
@@ -52,14 +52,11 @@ void AttachDraftFilesTo(HObject& owner, std::span<const uint32_t> draft_ids,
 
 HTarget& AddAttachFileEntry(HObject& owner, const HString& name, int32_t size,
                             int32_t orientation) {
-  HObject* files = GetOrCreateObject(&owner, kAttachFiles, HInterfaceKind::kCollection,
-                                     HContainerList::kClassName);
-  HTarget* entry = AsTarget(NewObjectLike(HTarget::kClassName, files));
-  if (!AsCollection(files)->Add(entry)) throw HServerException(kErrorCannotMakeObject);
-  entry->SetPropertyString(kFileName, name);
-  entry->SetPropertyLong(kSize, size);
-  if (orientation != 0) entry->SetPropertyLong(kOrientation, orientation);
-  return *entry;
+  HTarget& entry = AddMember(GetOrCreateList(owner, kAttachFiles));
+  entry.SetPropertyString(kFileName, name);
+  entry.SetPropertyLong(kSize, size);
+  if (orientation != 0) entry.SetPropertyLong(kOrientation, orientation);
+  return entry;
 }
 
 void RemoveAttachFiles(HObject& owner, const AttachFileArea& area) {

@@ -9,9 +9,9 @@
 #include "objectdb/model/target.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 namespace comments {
@@ -28,7 +28,7 @@ constexpr char kFileName[] = "FileName";
 HCollection* FindComments(HObject& item) { return AsCollection(item.GetObject(kComments)); }
 
 HObject& GetComment(HObject& item, uint32_t comment_id) {
-  return RequireClass<HObject>(FindComment(item, comment_id));
+  return Require(FindComment(item, comment_id));
 }
 
 HString MakeMentionKey(const HString& alert_key, HObject& comment) {
@@ -37,12 +37,10 @@ HString MakeMentionKey(const HString& alert_key, HObject& comment) {
 
 HObject& AddNumberedComment(const ThreadKind& kind, HObject& item) {
   if (item.GetProperty(kMaxNumber).IsEmpty()) RenumberComments(kind, item);
-  HObject* list =
-      GetOrCreateObject(&item, kComments, HInterfaceKind::kCollection, HContainerList::kClassName);
-  HPersist* comment = NewObjectLike(HTarget::kClassName, list);
+  HCollection& comments = GetOrCreateList(item, kComments);
+  HPersist* comment = NewObjectLike(HTarget::kClassName, &item);
   const int32_t number = item.GetProperty(kMaxNumber).GetLong() + 1;
-  if (!AsCollection(list)->AddHead(comment) ||
-      !GetCommentNumbers(kind, item).Add(number, comment)) {
+  if (!comments.AddHead(comment) || !GetCommentNumbers(kind, item).Add(number, comment)) {
     throw HServerException(kErrorCannotMakeObject);
   }
   item.SetPropertyLong(kMaxNumber, number);

@@ -6,8 +6,9 @@
 #include "objectdb/model/target.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/stores/database.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -16,13 +17,9 @@ constexpr char kOptionText[] = "OptionText";
 constexpr uint32_t kOptionsInForm = 10;
 
 void AddOption(HObject& item, const HString& text) {
-  HObject* enquete = GetOrCreateObject(&item, kEnquete, kAnyView, HTarget::kClassName);
-  HObject* options = GetOrCreateObject(enquete, "Options", HInterfaceKind::kCollection,
-                                       HContainerList::kClassName);
-  if (FindCollectionItemByName(AsCollection(options), text, kOptionText)) return;
-  HPersist* option = NewObjectLike(HTarget::kClassName, options);
-  if (!AsCollection(options)->Add(option)) throw HServerException(kErrorCannotMakeObject);
-  option->SetPropertyString(kOptionText, text);
+  HCollection& options = GetOrCreateList(GetOrCreateChild(item, kEnquete), "Options");
+  if (FindCollectionItemByName(&options, text, kOptionText)) return;
+  AddMember(options).SetPropertyString(kOptionText, text);
 }
 
 }  // namespace
@@ -44,14 +41,12 @@ void ApplyEnqueteConfig(HObject& item, const HProperties& form) {
 }
 
 bool SetEnqueteVoted(HObject& item, bool voted) {
-  HTarget* user = GetCurrentLoginUser();
-  if (!user) throw HServerException(kErrorNobodyLoggedIn);
-  HVector& voters = *AsVector(
-      GetOrCreateObject(&item, "VoterUIDs", HInterfaceKind::kVector, HValues::kClassName));
-  if (!voted) {
-    voters.Remove(user->GetOID());
-  } else if (!voters.Contains(user->GetOID())) {
-    voters.Add(user->GetOID());
+  const uint32_t user = RequireLoginUser().GetOID();
+  HVector& voters = GetOrCreateValues(item, "VoterUIDs");
+  if (voted) {
+    AddOnce(voters, user);
+  } else {
+    voters.Remove(user);
   }
   return voted;
 }

@@ -3,21 +3,16 @@
 #include "foundation/error_codes.h"
 #include "objectdb/model/relation.h"
 #include "objectdb/model/target.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
-HTreeSet* FindMessageFollows(HObject& thread) {
-  return dynamic_cast<HTreeSet*>(thread.GetObject(kFollows));
-}
+HTreeSet* FindMessageFollows(HObject& thread) { return FindChild<HTreeSet>(thread, kFollows); }
 
 HTreeSet& GetMessageFollows(HObject& thread) {
-  GetOrCreateObject(&thread, kFollows, kAnyView, HTreeSet::kClassName);
-  if (HTreeSet* follows = FindMessageFollows(thread)) return *follows;
-  throw HServerException(kErrorObjectMissing);
+  return GetOrCreateChild<HTreeSet>(thread, kFollows);
 }
 
 HTarget* FindFollow(HObject& thread, uint32_t id) {
-  HTreeSet* follows = FindMessageFollows(thread);
-  return follows ? AsTarget(follows->GetByOID(id)) : nullptr;
+  return FindMember<HTarget>(FindMessageFollows(thread), id);
 }
 
 HTarget* FindNewestFollow(HObject& thread) {

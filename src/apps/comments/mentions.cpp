@@ -1,14 +1,12 @@
 #include "apps/comments/mentions.h"
 
-#include <algorithm>
-
 #include "apps/comments/errors.h"
 #include "apps/users/membership.h"
 #include "foundation/error_codes.h"
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -23,7 +21,7 @@ std::vector<uint32_t> FindRefusedMentions(std::span<const uint32_t> user_ids,
   std::vector<uint32_t> refused;
   for (const uint32_t id : user_ids) {
     if (!users::FindUser(id)) throw HQXException(comments::kErrorMentionOfNobody);
-    if (!allows(id) && std::ranges::count(refused, id) == 0) refused.push_back(id);
+    if (!allows(id) && !HasId(refused, id)) refused.push_back(id);
   }
   return refused;
 }
@@ -40,15 +38,12 @@ void RefuseMentions(std::span<const uint32_t> refused) {
 
 void WriteMentions(HObject& comment, std::span<const uint32_t> user_ids) {
   if (user_ids.empty()) return;
-  HObject* mention = GetOrCreateObject(&comment, kMention, kAnyView, HTarget::kClassName);
-  HVector* mentioned = AsVector(GetOrCreateObject(mention, kUsers, kAnyView, HValues::kClassName));
-  HRecord* names = AsRecord(GetOrCreateObject(mention, kNames, kAnyView, HRecord::kClassName));
-  if (!mentioned || !names) throw HServerException(kErrorInternal);
+  HTarget& mention = GetOrCreateChild(comment, kMention);
+  HVector& mentioned = GetOrCreateValues(mention, kUsers);
+  HRecord& names = GetOrCreateChild<HRecord>(mention, kNames);
   for (const uint32_t id : user_ids) {
     HObject* user = users::FindUser(id);
-    if (!user || mentioned->Contains(id)) continue;
-    mentioned->Add(id);
-    names->SetValueAt(id, user->GetProperty("Name"));
+    if (user && AddOnce(mentioned, id)) names.SetValueAt(id, user->GetProperty("Name"));
   }
 }
 
@@ -58,5 +53,5 @@ std::vector<uint32_t> GetMentionedUsers(HObject& comment) {
 }
 
 bool IsMentionedIn(HObject& comment, uint32_t user_id) {
-  return std::ranges::count(GetMentionedUsers(comment), user_id) != 0;
+  return HasId(GetMentionedUsers(comment), user_id);
 }

@@ -8,8 +8,8 @@
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 namespace {
@@ -25,25 +25,17 @@ struct MessageTotal {
   std::optional<int32_t> count;
 };
 
-HDistDatabaseManager& GetManager() {
-  if (HDistDatabaseManager* manager = GetMessageDatabaseManager()) return *manager;
-  throw HServerException(kErrorObjectMissing);
-}
+HDistDatabaseManager& GetManager() { return Require(GetMessageDatabaseManager()); }
 
 HTreeSet* FindMessagesIn(HObject* root) {
-  return root ? dynamic_cast<HTreeSet*>(root->GetObject(kPrivateMessages)) : nullptr;
+  return root ? FindChild<HTreeSet>(*root, kPrivateMessages) : nullptr;
 }
 
 HTreeSet& GetMessagesIn(HTarget& root) {
-  GetOrCreateObject(&root, kPrivateMessages, kAnyView, HTreeSet::kClassName);
-  if (HTreeSet* messages = FindMessagesIn(&root)) return *messages;
-  throw HServerException(kErrorObjectMissing);
+  return GetOrCreateChild<HTreeSet>(root, kPrivateMessages);
 }
 
-HTarget& GetCalendarIn(HTarget& root) {
-  return *AsTarget(
-      GetOrCreateObject(&root, kCalendar, HInterfaceKind::kTarget, HTarget::kClassName));
-}
+HTarget& GetCalendarIn(HTarget& root) { return GetOrCreateChild(root, kCalendar); }
 
 int32_t CountMessagesIn(HDatabase& store) {
   HTreeSet* messages = FindMessagesIn(store.GetNamedObject(kMemberRoot));
@@ -116,17 +108,15 @@ HTarget& GetCalendarRootOf(uint32_t number) {
 
 HTarget* FindCalendarRootOf(uint32_t number) {
   HTarget* root = FindMessageDatabaseRoot(number);
-  return root ? AsTarget(root->GetObject(kCalendar)) : nullptr;
+  return root ? FindChild(*root, kCalendar) : nullptr;
 }
 
 HTarget& GetPrivateMessage(uint32_t number, uint32_t id) {
-  if (HTarget* message = FindPrivateMessage(number, id)) return *message;
-  throw HServerException(kErrorObjectMissing);
+  return Require(FindPrivateMessage(number, id));
 }
 
 HTarget* FindPrivateMessage(uint32_t number, uint32_t id) {
-  HTreeSet* messages = FindPrivateMessagesOf(number);
-  return messages ? AsTarget(messages->GetByOID(id)) : nullptr;
+  return FindMember<HTarget>(FindPrivateMessagesOf(number), id);
 }
 
 uint32_t GetMessageDatabaseCount() { return static_cast<uint32_t>(GetManager().GetDatabaseMax()); }

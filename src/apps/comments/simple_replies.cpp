@@ -6,8 +6,9 @@
 #include "foundation/error_codes.h"
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -49,18 +50,15 @@ void ApplySimpleReplyConfig(HObject& item, const HProperties& form, ItemAge age)
 }
 
 void CheckSimpleReply(HObject& item, std::string_view kind) {
-  if (item.GetProperty(kDisableSimpleReply).GetLong() != 0) {
+  if (HasFlag(item, kDisableSimpleReply)) {
     throw HServerException(comments::kErrorRepliesDisabled);
   }
   if (!IsSimpleReplyType(kind)) throw HServerException(comments::kErrorUnknownReplyKind);
 }
 
 ReplyAlert StoreSimpleReply(HObject& target, const HString& kind, ReplyAction action) {
-  HTarget* login = GetCurrentLoginUser();
-  if (!login) throw HServerException(kErrorNobodyLoggedIn);
-  const uint32_t user = login->GetOID();
-  HVector& users =
-      *AsVector(GetOrCreateObject(&target, kUsers, HInterfaceKind::kVector, HValues::kClassName));
+  const uint32_t user = RequireLoginUser().GetOID();
+  HVector& users = GetOrCreateValues(target, kUsers);
   HRecord& kinds =
       *AsRecord(GetOrCreateObject(&target, kKinds, HInterfaceKind::kRecord, HRecord::kClassName));
 
@@ -71,9 +69,7 @@ ReplyAlert StoreSimpleReply(HObject& target, const HString& kind, ReplyAction ac
   }
   kinds.SetValueAt(user, kind);
   // The list tells who has replied: the empty kind looks like no reply in the record.
-  if (users.Contains(user)) return ReplyAlert::kNone;
-  users.Add(user);
-  return ReplyAlert::kPost;
+  return AddOnce(users, user) ? ReplyAlert::kPost : ReplyAlert::kNone;
 }
 
 std::vector<uint32_t> GetSimpleReplyUsers(HObject& target) {

@@ -3,11 +3,10 @@
 #include "apps/notify/stamps.h"
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 void UnreadList::Notify(uint32_t id) {
-  HVector& ids =
-      *AsVector(GetOrCreateObject(owner_, keys_.ids, HInterfaceKind::kVector, HValues::kClassName));
+  HVector& ids = GetOrCreateValues(Require(owner_), keys_.ids);
   ids.Remove(id);
   ids.InsertAt(0, id);
   AsRecord(GetOrCreateObject(owner_, keys_.times, HInterfaceKind::kRecord, keys_.times_class))

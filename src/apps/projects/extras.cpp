@@ -7,6 +7,7 @@
 #include "foundation/values/flag.h"
 #include "objectdb/trees/time_maps.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/stamps.h"
 #include "system/system_logic.h"
 
@@ -18,13 +19,11 @@ namespace {
 constexpr char kLinks[] = "Links";
 
 HContainerList& GetList(uint32_t project_id, const char* name) {
-  return RequireClass<HContainerList>(
-      &GetChild(GetProject(project_id), name, HContainerList::kClassName));
+  return GetOrCreateChild<HContainerList>(GetProject(project_id), name);
 }
 
 HMap& GetMilestones(uint32_t project_id) {
-  return RequireClass<HDateMap>(
-      &GetChild(GetProject(project_id), "Milestone", HDateMap::kClassName));
+  return GetOrCreateChild<HDateMap>(GetProject(project_id), "Milestone");
 }
 
 // It is filled before it is added, so that a refusal leaves nothing in the store.
@@ -37,7 +36,7 @@ uint32_t Append(uint32_t project_id, const char* list, HObject& entry) {
 }
 
 HObject& GetEntry(uint32_t project_id, const char* list, uint32_t id) {
-  return RequireClass<HObject>(GetList(project_id, list).GetByOID(id));
+  return Require(GetList(project_id, list).GetByOID(id));
 }
 
 HValue KeepPositive(int32_t number) { return number > 0 ? HValue(number) : HValue(); }
@@ -130,7 +129,7 @@ void ModifyMilestone(uint32_t project_id, uint32_t milestone_id, const HDate& ol
                      const Milestone& milestone) {
   CheckMilestone(milestone);
   HMap& milestones = GetMilestones(project_id);
-  HObject& entry = RequireClass<HObject>(milestones.GetObject(old_date, milestone_id));
+  HObject& entry = Require(milestones.GetObject(old_date, milestone_id));
   if (milestone.date != old_date) milestones.ChangeKey(old_date, milestone_id, milestone.date);
   FillMilestone(entry, milestone);
   UpdateProject(project_id);

@@ -12,6 +12,7 @@
 #include "foundation/text/text_checks.h"
 #include "foundation/values/flag.h"
 #include "server/input.h"
+#include "server/stored.h"
 
 using namespace projects;
 using namespace HProjectLogic;
@@ -149,18 +150,18 @@ int32_t ImportRow(std::span<const HString> row, HObject* parameters) {
                                            {"Item", {ImportItemRow, true}},
                                            {"Link", {ImportLinkRow, true}},
                                            {"Milestone", {ImportMilestoneRow, true}}};
-  if (!parameters || !IsSet(*parameters, kProjectId)) return kErrorImportNoProject;
+  if (!parameters || !HasValue(*parameters, kProjectId)) return kErrorImportNoProject;
   const uint32_t project_id = GetId(*parameters, kProjectId);
   RowFields fields(row);
   const HString name = fields.Take();
   if (name.IsEmpty()) return 0;
   if (IsSameName(name.View(), "Task")) {
     return ImportTaskRow(fields, project_id,
-                         IsSet(*parameters, "Off") ? Notices::kOff : Notices::kOn);
+                         HasValue(*parameters, "Off") ? Notices::kOff : Notices::kOn);
   }
   const Kind* kind = FindNamed(kKinds, name.View());
   if (!kind) return kErrorImportRowKind;
-  if (kind->needs_new_project && !IsSet(*parameters, "New")) return 0;
+  if (kind->needs_new_project && !HasValue(*parameters, "New")) return 0;
   return kind->import(fields, project_id);
 }
 

@@ -11,6 +11,7 @@
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/trees/map_walk.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
 #include "system/stamps.h"
@@ -65,7 +66,7 @@ void AddMember(HObject& element, HObject& user) {
 
 void SetMembers(HProject& project, HObject& element, std::span<const uint32_t> user_ids) {
   for (HObject* user : ListRelated(element, kUsers)) {
-    if (Has(user_ids, user->GetOID())) continue;
+    if (HasId(user_ids, user->GetOID())) continue;
     RemoveMember(project, user->GetOID());
     GetMembers(element).Remove(user);
   }
@@ -101,7 +102,7 @@ void ReplaceLogo(HProject& project, HFileItem* upload) {
     project.RemoveObject(kLogo);
   }
   if (!upload) return;
-  HObject& logo = GetChild(project, kLogo);
+  HObject& logo = GetOrCreateChild(project, kLogo);
   logo.SetProperty(kFileName, upload->GetFileName());
   logo.SetProperty("TimeStamp", notify::GetNow());
   files.AddStoredFile(&upload->file, kFileArea, logo.GetOID());
@@ -176,7 +177,7 @@ void RemoveMember(HProject& project, uint32_t user_id) {
   GetUnreadList(project, user_id, kUnreadTasks).Delete();
   GetUnreadList(project, user_id, kUnreadDocuments).Delete();
   for (HMapWalk walk(FindSet(project, kDocument)); HObject* document = walk.Next();) {
-    if (Has(ListReaders(*document), user_id)) GetReaders(*document).Remove(user_id);
+    if (HasId(ListReaders(*document), user_id)) GetReaders(*document).Remove(user_id);
   }
 }
 

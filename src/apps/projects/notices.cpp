@@ -11,6 +11,8 @@
 #include "apps/projects/unread.h"
 #include "foundation/page_state.h"
 #include "foundation/values/flag.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace projects;
 using namespace HProjectLogic;
@@ -46,7 +48,7 @@ HNoticeHistory* AddEntry(HNoticeHistoryList& list, HProject& project, HObject& n
                          const HValue& read_time, const Event& change) {
   const Event creation = DescribeCreation(node);
   const bool is_known =
-      change.person.id == GetLoginId() || notify::IsReadSince(read_time, change.time);
+      change.person.id == FindLoginUserId() || notify::IsReadSince(read_time, change.time);
   if (!read_time.IsEmpty() && is_known) return nullptr;
   const Event& event = read_time.IsEmpty() ? creation : change;
   return &list.AddHistory({.type = HistoryDataType::kProject,
@@ -64,7 +66,7 @@ HNoticeHistory* AddEntry(HNoticeHistoryList& list, HProject& project, HObject& n
 HNoticeHistory* AddTaskHistory(HNoticeHistoryList& list, HProject& project, uint32_t task_id,
                                const HValue& read_time) {
   HObject* task = FindNode(project, kTask, task_id);
-  if (!task || !IsTaskNotified(project.GetProjectId(), task_id, GetLoginId())) return nullptr;
+  if (!task || !IsTaskNotified(project.GetProjectId(), task_id, FindLoginUserId())) return nullptr;
   HNoticeHistory* entry = AddEntry(list, project, *task, read_time, DescribeChange(*task));
   if (!entry) return nullptr;
   entry->SetProperty("TID", task_id);
@@ -76,9 +78,9 @@ HNoticeHistory* AddDocumentHistory(HNoticeHistoryList& list, HProject& project,
                                    uint32_t document_id, const HValue& read_time) {
   const uint32_t project_id = project.GetProjectId();
   HObject* document = FindNode(project, kDocument, document_id);
-  if (!document ||
-      !(IsDocumentNotified(project_id, document_id, GetLoginId()) ||
-        IsMentionedSince(project_id, document_id, GetLoginId(), notify::ToSeconds(read_time)))) {
+  if (!document || !(IsDocumentNotified(project_id, document_id, FindLoginUserId()) ||
+                     IsMentionedSince(project_id, document_id, FindLoginUserId(),
+                                      notify::ToSeconds(read_time)))) {
     return nullptr;
   }
   const bool is_edited = IsDocumentContentsNotify(project_id, document_id);
@@ -95,10 +97,10 @@ HNoticeHistory* AddDocumentHistory(HNoticeHistoryList& list, HProject& project,
 class HNotifiedProjects : public HTopPageList {
   std::vector<notify::News> CollectNews() override {
     auto news = notify::ListMentionNews(notify::Application::kProject, kProjectId);
-    for (const uint32_t project_id : ListFlaggedProjects(GetLoginId())) {
+    for (const uint32_t project_id : ListFlaggedProjects(FindLoginUserId())) {
       if (!IsAccessRead(project_id)) continue;
       for (const UnreadListKeys& keys : {kUnreadTasks, kUnreadDocuments}) {
-        const UnreadList list = GetUnreadList(GetProject(project_id), GetLoginId(), keys);
+        const UnreadList list = GetUnreadList(GetProject(project_id), FindLoginUserId(), keys);
         for (const uint32_t id : list.ListUnread(FindReadTimes(project_id))) {
           news.push_back({.id = project_id, .time = notify::ToSeconds(list.GetTime(id))});
         }

@@ -3,6 +3,8 @@
 #include "apps/projects/errors.h"
 #include "apps/projects/store.h"
 #include "apps/users/membership.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace projects;
 
@@ -17,7 +19,7 @@ bool IsCreatorOrMember(HProject& project, uint32_t user_id) {
 
 namespace HProjectLogic {
 
-bool IsPrivateAccessEnabled() { return IsSet(GetRoot(), "Access"); }
+bool IsPrivateAccessEnabled() { return HasValue(GetRoot(), "Access"); }
 
 bool IsProjectMember(uint32_t project_id, uint32_t user_id) {
   // The user's side of the relation: a list of projects asks about one user again and again.
@@ -28,28 +30,28 @@ bool IsProjectMember(uint32_t project_id, uint32_t user_id) {
 
 bool IsFinished(uint32_t project_id) {
   HProject* project = FindProject(project_id);
-  return project && IsSet(*project, kFinish);
+  return project && HasValue(*project, kFinish);
 }
 
 bool IsAccessReadFor(uint32_t project_id, uint32_t user_id) {
   HProject* project = FindProject(project_id);
   if (!project) return false;
-  return !IsPrivateAccessEnabled() || !IsSet(*project, kPrivate) ||
+  return !IsPrivateAccessEnabled() || !HasValue(*project, kPrivate) ||
          IsCreatorOrMember(*project, user_id);
 }
 
 bool IsAccessRead(uint32_t project_id) {
-  return GetLoginId() != 0 && IsAccessReadFor(project_id, GetLoginId());
+  return FindLoginUserId() != 0 && IsAccessReadFor(project_id, FindLoginUserId());
 }
 
 bool IsAccessModify(uint32_t project_id) {
   HProject* project = FindProject(project_id);
-  return project && GetLoginId() != 0 && IsCreatorOrMember(*project, GetLoginId());
+  return project && FindLoginUserId() != 0 && IsCreatorOrMember(*project, FindLoginUserId());
 }
 
 bool IsAccessManage(uint32_t project_id) {
   HProject* project = FindProject(project_id);
-  const uint32_t login = GetLoginId();
+  const uint32_t login = FindLoginUserId();
   if (!project || login == 0) return false;
   const uint32_t leader = GetId(*project, kLeaderId);
   return login == leader || login == GetId(*project, kUserId) || !users::FindUser(leader);
@@ -57,7 +59,7 @@ bool IsAccessManage(uint32_t project_id) {
 
 bool CanWorkOnTask(uint32_t project_id, uint32_t task_id) {
   if (!IsAccessModify(project_id) || IsFinished(project_id)) return false;
-  HObject* member = FindMemberRecord(GetProject(project_id), GetLoginId());
+  HObject* member = FindMemberRecord(GetProject(project_id), FindLoginUserId());
   HContainerList* tasks = member ? FindRelation(*member, kTasks) : nullptr;
   return tasks && tasks->ContainsOID(task_id);
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "apps/users/membership.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
@@ -12,20 +12,9 @@ using namespace projects;
 
 namespace {
 
+// The map of that name below an object that may be missing.
 HDWordMap* FindMap(HObject* parent, const char* name) {
-  return parent ? dynamic_cast<HDWordMap*>(parent->GetObject(name)) : nullptr;
-}
-
-HDWordMap& GetMap(HObject& parent, const char* name) {
-  return RequireClass<HDWordMap>(&GetChild(parent, name, HDWordMap::kClassName));
-}
-
-HObject* FindEntry(HDWordMap* map, uint32_t key) { return map ? map->Seek(key) : nullptr; }
-
-HObject& AddEntry(HDWordMap& map, uint32_t key, const char* class_name = HTarget::kClassName) {
-  HPersist* entry = NewObjectLike(class_name, &map);
-  if (!map.Add(key, entry)) throw HServerException(kErrorCannotMakeObject);
-  return *entry;
+  return parent ? FindChild<HDWordMap>(*parent, name) : nullptr;
 }
 
 void Attach(HObject& node, const NodeKind& kind, HObject& parent) {
@@ -41,14 +30,14 @@ namespace HProjectLogic {
 HProject& GetProject(uint32_t project_id, IfMissing if_missing) {
   if (HProject* project = FindProject(project_id)) return *project;
   if (if_missing == IfMissing::kFail) throw HServerException(kErrorObjectMissing);
-  HObject& project = AddEntry(GetProjectMap(), project_id, HProject::kClassName);
+  HProject& project = AddEntry<HProject>(GetProjectMap(), project_id);
   project.SetPropertyDWord(kProjectId, project_id);
-  return RequireClass<HProject>(&project);
+  return project;
 }
 
 HContainerList& GetProjectList() {
   return RequireClass<HContainerList>(
-      &GetChild(GetCurrentSystem(), kProjects, HProjectList::kClassName));
+      GetOrCreateObject(&GetCurrentSystem(), kProjects, kAnyView, HProjectList::kClassName));
 }
 
 HProject* GetOwnerProject(HObject& node) {
@@ -60,24 +49,25 @@ HProject* GetOwnerProject(HObject& node) {
 HObject& GetMemberRecord(HProject& project, uint32_t user_id) {
   if (HObject* record = FindMemberRecord(project, user_id)) return *record;
   const HString name = GetText(GetUser(user_id), kName);
-  HObject& record = AddEntry(GetMap(project, kUsers), user_id);
+  HObject& record = AddEntry(GetOrCreateChild<HDWordMap>(project, kUsers), user_id);
   record.SetPropertyDWord(kUserId, user_id);
   record.SetProperty(kName, name);
   return record;
 }
 
 HObject& GetUserRecord(uint32_t user_id) {
-  HObject* record = FindUserRecord(user_id);
-  return record ? *record : AddEntry(GetMap(GetRoot(), kUsers), user_id);
+  return GetOrCreateEntry(GetOrCreateChild<HDWordMap>(GetRoot(), kUsers), user_id);
 }
 
 HObject* FindUserRecord(uint32_t user_id) { return FindEntry(FindUserRecords(), user_id); }
 
-HObject& GetPersonalProjectRoot() { return GetChild(HPersonalLogic::GetPersonalRoot(), kStore); }
+HObject& GetPersonalProjectRoot() {
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kStore);
+}
 
 HObject& GetPersonalProjectRecord(uint32_t project_id) {
-  HObject* record = FindPersonalRecord(project_id);
-  return record ? *record : AddEntry(GetMap(GetPersonalProjectRoot(), kProjects), project_id);
+  return GetOrCreateEntry(GetOrCreateChild<HDWordMap>(GetPersonalProjectRoot(), kProjects),
+                          project_id);
 }
 
 HObject* FindByProperty(HObject* collection, const char* key, const HValue& value) {
@@ -98,22 +88,19 @@ namespace projects {
 
 HObject& GetRoot() { return *GetOrCreateObject(&GetCurrentSystem(), kStore, kAnyView); }
 
-HDWordMap& GetProjectMap() { return GetMap(GetRoot(), kProjects); }
+HDWordMap& GetProjectMap() { return GetOrCreateChild<HDWordMap>(GetRoot(), kProjects); }
 
 HDWordMap* FindUserRecords() { return FindMap(&GetRoot(), kUsers); }
 
 HProject* FindProject(uint32_t project_id) {
-  return dynamic_cast<HProject*>(FindEntry(FindMap(&GetRoot(), kProjects), project_id));
+  return FindEntry<HProject>(FindMap(&GetRoot(), kProjects), project_id);
 }
 
 HObject* FindListElement(uint32_t project_id) {
-  HCollection* list = AsCollection(GetCurrentSystem().GetObject(kProjects));
-  return list ? list->GetByOID(project_id) : nullptr;
+  return FindMember(GetCurrentSystem().GetObject(kProjects), project_id);
 }
 
-HObject& GetListElement(uint32_t project_id) {
-  return RequireClass<HObject>(FindListElement(project_id));
-}
+HObject& GetListElement(uint32_t project_id) { return Require(FindListElement(project_id)); }
 
 HDWordMap* FindMemberRecords(HProject& project) { return FindMap(&project, kUsers); }
 
@@ -126,28 +113,23 @@ HObject* FindPersonalRecord(uint32_t project_id) {
                    project_id);
 }
 
-HObject& GetUser(uint32_t user_id) { return RequireClass<HObject>(users::FindUser(user_id)); }
-
-uint32_t GetLoginId() {
-  const HTarget* user = GetCurrentLoginUser();
-  return user ? user->GetOID() : 0;
-}
+HObject& GetUser(uint32_t user_id) { return users::GetUser(user_id); }
 
 HTreeSet* FindSet(HProject& project, const NodeKind& kind) {
-  return dynamic_cast<HTreeSet*>(project.GetObject(kind.set));
+  return FindChild<HTreeSet>(project, kind.set);
 }
 
 HObject* FindNode(HProject& project, const NodeKind& kind, uint32_t id) {
-  HTreeSet* set = FindSet(project, kind);
-  return set ? set->GetByOID(id) : nullptr;
+  return FindMember(FindSet(project, kind), id);
 }
 
 HObject& GetNode(HProject& project, const NodeKind& kind, uint32_t id) {
-  return RequireClass<HObject>(FindNode(project, kind, id));
+  return Require(FindNode(project, kind, id));
 }
 
 HObject& AddNode(HProject& project, const NodeKind& kind, HObject& parent) {
-  auto& set = RequireClass<HTreeSet>(&GetChild(project, kind.set, kind.set_class));
+  auto& set =
+      RequireClass<HTreeSet>(GetOrCreateObject(&project, kind.set, kAnyView, kind.set_class));
   HPersist* node = NewObjectLike(kind.class_name, &project);
   if (!set.Add(node)) throw HServerException(kErrorCannotMakeObject);
   Attach(*node, kind, parent);
@@ -171,9 +153,8 @@ HContainerList* FindRelation(HObject& owner, const char* name) {
 }
 
 std::vector<HObject*> ListElements(HObject* list) {
-  std::vector<HObject*> elements;
   auto* stored = dynamic_cast<HContainerList*>(list);
-  for (HListWalk walk(stored); HObject* element = walk.Next();) elements.push_back(element);
+  std::vector<HObject*> elements = ListMembers(stored);
   if (stored && stored->IsReverse()) std::ranges::reverse(elements);
   return elements;
 }
@@ -182,24 +163,10 @@ std::vector<HObject*> ListRelated(HObject& owner, const char* name) {
   return ListElements(FindRelation(owner, name));
 }
 
-HObject& GetChild(HObject& parent, const char* name, const char* class_name) {
-  return *GetOrCreateObject(&parent, name, kAnyView, class_name);
-}
-
-HVector& GetReaders(HObject& document) {
-  return RequireClass<HValues>(&GetChild(document, kNotify, HValues::kClassName));
-}
+HVector& GetReaders(HObject& document) { return GetOrCreateChild<HValues>(document, kNotify); }
 
 std::vector<uint32_t> ListReaders(HObject& document) {
   return ListIds(document.GetObject(kNotify));
-}
-
-uint32_t GetId(HObject& object, const char* key) { return object.GetProperty(key).GetDWord(); }
-
-bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }
-
-bool Has(std::span<const uint32_t> ids, uint32_t id) {
-  return std::ranges::find(ids, id) != ids.end();
 }
 
 void StampNew(HObject& object) {

@@ -1,14 +1,14 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <vector>
 
-#include "apps/objects/copy_properties.h"
 #include "apps/objects/form_ids.h"
 #include "apps/projects/keys.h"
 #include "apps/projects/objects/nodes.h"
 #include "objectdb/model/property_text.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 // The ways to the stored objects. "Find" makes nothing and answers null for what is missing. "Get"
 // makes what is missing on its way, but an id that names nothing is HServerException 501.
@@ -51,8 +51,6 @@ HObject* FindMemberRecord(HProject& project, uint32_t user_id);
 HObject* FindPersonalRecord(uint32_t project_id);
 
 HObject& GetUser(uint32_t user_id);
-// 0 when nobody is logged in.
-uint32_t GetLoginId();
 
 // Each kind of thing in a project's tree is owned by a set of the project, and listed in a relation
 // of its parent.
@@ -83,14 +81,10 @@ HContainerList* FindRelation(HObject& owner, const char* name);
 // In stored order, whichever way a page has turned the list; none for a missing one.
 std::vector<HObject*> ListElements(HObject* list);
 std::vector<HObject*> ListRelated(HObject& owner, const char* name);
-HObject& GetChild(HObject& parent, const char* name, const char* class_name = HTarget::kClassName);
 // The ids of the users who are told of a document, or of a draft.
 HVector& GetReaders(HObject& document);
 std::vector<uint32_t> ListReaders(HObject& document);
 
-uint32_t GetId(HObject& object, const char* key);
-bool IsSet(HObject& object, const char* key);
-bool Has(std::span<const uint32_t> ids, uint32_t id);
 // Makes the login user its creator and its last modifier.
 void StampNew(HObject& object);
 

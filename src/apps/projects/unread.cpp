@@ -7,6 +7,8 @@
 #include "apps/projects/store.h"
 #include "objectdb/trees/map_walk.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace projects;
 
@@ -16,7 +18,7 @@ constexpr char kReadTimes[] = "Read";
 
 void Notify(HProject& project, uint32_t user_id, const UnreadListKeys& keys, uint32_t id) {
   using namespace HProjectLogic;
-  if (user_id == GetLoginId() || !IsProjectMember(project.GetProjectId(), user_id)) return;
+  if (user_id == FindLoginUserId() || !IsProjectMember(project.GetProjectId(), user_id)) return;
   UnreadList(&GetMemberRecord(project, user_id), keys).Notify(id);
   FlagProjectForUser(project.GetProjectId(), user_id);
 }
@@ -40,7 +42,7 @@ void UnflagIfNoNotices(HProject& project, uint32_t user_id) {
 
 bool IsNotified(uint32_t project_id, uint32_t user_id, const UnreadListKeys& keys, uint32_t id) {
   HProject* project = FindProject(project_id);
-  return project && Has(ListFlaggedProjects(user_id), project_id) &&
+  return project && HasId(ListFlaggedProjects(user_id), project_id) &&
          GetUnreadList(*project, user_id, keys).Contains(id);
 }
 
@@ -129,7 +131,7 @@ void NotifyDocumentReaders(HProject& project, HObject& document) {
 
 void FlagProjectForUser(uint32_t project_id, uint32_t user_id) {
   auto& flags =
-      RequireClass<HValues>(&GetChild(GetUserRecord(user_id), kNotify, HProjectValues::kClassName));
+      RequireClass<HValues>(&GetOrCreateChild<HProjectValues>(GetUserRecord(user_id), kNotify));
   if (!flags.Contains(project_id)) flags.Add(project_id);
 }
 
@@ -162,21 +164,21 @@ bool IsDocumentNotified(uint32_t project_id, uint32_t document_id, uint32_t user
 }
 
 void SetReadTime(uint32_t project_id, uint32_t id) {
-  HObject& times = GetChild(GetPersonalProjectRecord(project_id), kReadTimes, HRecord::kClassName);
+  HObject& times = GetOrCreateChild<HRecord>(GetPersonalProjectRecord(project_id), kReadTimes);
   RequireClass<HRecord>(&times).SetValueAt(id, notify::GetNow());
 }
 
 void PurgeReadNotifications(HProject& project) {
   const uint32_t project_id = project.GetProjectId();
   for (const UnreadListKeys& keys : {kUnreadTasks, kUnreadDocuments}) {
-    GetUnreadList(project, GetLoginId(), keys).RemoveRead(FindReadTimes(project_id));
+    GetUnreadList(project, FindLoginUserId(), keys).RemoveRead(FindReadTimes(project_id));
   }
-  UpdateProjectFlag(project_id, GetLoginId());
+  UpdateProjectFlag(project_id, FindLoginUserId());
 }
 
 void CollectUnreadTasks(HProject& project, HCollection& tasks) {
   tasks.RemoveAll();
-  const UnreadList list = GetUnreadList(project, GetLoginId(), kUnreadTasks);
+  const UnreadList list = GetUnreadList(project, FindLoginUserId(), kUnreadTasks);
   for (const uint32_t id : list.ListUnread(FindReadTimes(project.GetProjectId()))) {
     AddOnce(project, kTask, id, tasks);
   }
@@ -191,7 +193,7 @@ void CollectUnreadDocuments(HProject& project, HCollection& documents, NewDocume
     }
   };
   if (which == NewDocuments::kAll) {
-    const UnreadList list = GetUnreadList(project, GetLoginId(), kUnreadDocuments);
+    const UnreadList list = GetUnreadList(project, FindLoginUserId(), kUnreadDocuments);
     for (const uint32_t id : list.ListUnread(FindReadTimes(project.GetProjectId()))) {
       add_mentions_after(notify::ToSeconds(list.GetTime(id)));
       AddOnce(project, kDocument, id, documents);

@@ -7,6 +7,7 @@
 #include "server/paths.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -43,14 +44,14 @@ void Answers::Remove(uint32_t item_id) {
 }
 
 void Answers::RemoveFiles() {
-  for (HObject* file : ListEntries(record_, kFiles)) {
+  for (HObject* file : ListMembers(record_.GetObject(kFiles))) {
     GetFileSteps().AddRemove(GetPath(*file));
     ForgetFile(*file);
   }
 }
 
 HObject* Answers::FindFile(uint32_t item_id) const {
-  return FindEntry(record_, kFiles, record_.GetValueAt(item_id).GetDWord());
+  return FindMember(record_.GetObject(kFiles), record_.GetValueAt(item_id).GetDWord());
 }
 
 HString Answers::GetPath(const HObject& file) const {
@@ -59,12 +60,13 @@ HString Answers::GetPath(const HObject& file) const {
 }
 
 int64_t Answers::GetSize(const HObject& file) const {
-  return place_ == Place::kDraft ? GetAttachedFileSizeByIds(kDraftArea, GetLoginId(), file.GetOID())
-                                 : GetAttachedFileSizeByIds(kStore, file.GetOID(), 0);
+  return place_ == Place::kDraft
+             ? GetAttachedFileSizeByIds(kDraftArea, FindLoginUserId(), file.GetOID())
+             : GetAttachedFileSizeByIds(kStore, file.GetOID(), 0);
 }
 
 HString Answers::AddFile(uint32_t item_id, const HValue& name, int64_t size) {
-  HObject& file = AddEntry(record_, kFiles);
+  HObject& file = AddMember(GetOrCreateList(record_, kFiles));
   file.SetProperty("TimeStamp", notify::GetNow());
   file.SetProperty(kFileName, name);
   if (place_ == Place::kDraft) {
@@ -75,7 +77,9 @@ HString Answers::AddFile(uint32_t item_id, const HValue& name, int64_t size) {
   return GetPath(file);
 }
 
-void Answers::ForgetFile(HObject& file) { GetChild<HContainerList>(record_, kFiles).Remove(&file); }
+void Answers::ForgetFile(HObject& file) {
+  GetOrCreateChild<HContainerList>(record_, kFiles).Remove(&file);
+}
 
 void Answers::TakeFile(Answers source, uint32_t item_id, FileUse use) {
   Remove(item_id);
@@ -95,8 +99,8 @@ void Answers::TakeFile(Answers source, uint32_t item_id, FileUse use) {
 
 HString HReportLogic::PrepareDraftFileDirectory() {
   HString path;
-  if (!MakeDataPath(path, kDraftArea, reports::GetLoginId()) || !CreateDirectoryPath(path)) {
+  if (!MakeDataPath(path, kDraftArea, FindLoginUserId()) || !CreateDirectoryPath(path)) {
     throw HServerException(kErrorInternal);
   }
-  return HString::Formatted("%s/%lu", kDraftArea, reports::GetLoginId());
+  return HString::Formatted("%s/%lu", kDraftArea, FindLoginUserId());
 }

@@ -8,6 +8,7 @@
 #include "objectdb/trees/large_record.h"
 #include "objectdb/trees/number_maps.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace reports;
@@ -82,7 +83,7 @@ HTarget& GetReportUser(uint32_t user_id) {
   if (HTarget* entry = FindReportUser(user_id)) return *entry;
   const HValue name = users::GetUser(user_id).GetProperty(kName);
   auto& entry = RequireClass<HTarget>(NewObjectLike(HTarget::kClassName, &GetRoot()));
-  if (!GetChild<HDWordMap>(GetRoot(), kUsers).Add(user_id, &entry)) {
+  if (!GetOrCreateChild<HDWordMap>(GetRoot(), kUsers).Add(user_id, &entry)) {
     throw HServerException(kErrorCannotMakeObject);
   }
   entry.SetProperty(kUserId, user_id);
@@ -96,7 +97,7 @@ HTarget* FindReportUser(uint32_t user_id) {
 }
 
 void MarkNotified(uint32_t user_id, uint32_t report_id) {
-  if (user_id == GetLoginId()) return;
+  if (user_id == FindLoginUserId()) return;
   UnreadList(&GetReportUser(user_id), kUnreadReports).Notify(report_id);
 }
 
@@ -134,12 +135,12 @@ void RemoveNotifyUser(uint32_t report_id, uint32_t user_id) {
 }
 
 void Subscribe(uint32_t report_id) {
-  IdList(GetReport(report_id), kSubscribers).Add(GetLoginId());
+  IdList(GetReport(report_id), kSubscribers).Add(FindLoginUserId());
   CleanNotifiedData();
 }
 
 void Unsubscribe(uint32_t report_id) {
-  IdList(GetReport(report_id), kSubscribers).Remove(GetLoginId());
+  IdList(GetReport(report_id), kSubscribers).Remove(FindLoginUserId());
   CleanNotifiedData();
 }
 
@@ -147,23 +148,23 @@ void Read(uint32_t report_id) {
   CleanIfDue();
   if (!IsReadable(report_id)) throw HQXException(kErrorNotReadable);
   HTarget& personal = GetPersonalReport();
-  const bool is_new =
-      !notify::IsReadSince(GetReadTime(report_id), GetUnreadList(GetLoginId()).GetTime(report_id));
+  const bool is_new = !notify::IsReadSince(GetReadTime(report_id),
+                                           GetUnreadList(FindLoginUserId()).GetTime(report_id));
   personal.SetPropertyLong(kNewReadings, personal.GetProperty(kNewReadings).GetLong() + is_new);
-  GetChild<HBTreeRecord>(personal, kReadTimes).SetValueAt(report_id, notify::GetNow());
+  GetOrCreateChild<HBTreeRecord>(personal, kReadTimes).SetValueAt(report_id, notify::GetNow());
 }
 
 void CleanNotifiedData() {
-  GetUnreadList(GetLoginId()).RemoveRead(FindReadTimes());
+  GetUnreadList(FindLoginUserId()).RemoveRead(FindReadTimes());
   GetPersonalReport().SetPropertyLong(kNewReadings, 0);
 }
 
 bool IsReportUpdated(uint32_t report_id) {
   const HValue read = GetReadTime(report_id);
-  if (read.IsEmpty() || !IsSubscriber(report_id, GetLoginId())) return false;
-  if (notify::IsReadSince(read, GetUnreadList(GetLoginId()).GetTime(report_id))) return false;
+  if (read.IsEmpty() || !IsSubscriber(report_id, FindLoginUserId())) return false;
+  if (notify::IsReadSince(read, GetUnreadList(FindLoginUserId()).GetTime(report_id))) return false;
   const Stamp change = Stamp::Read(GetReport(report_id), kLastChange);
-  return change.person.id == GetLoginId() || notify::IsReadSince(read, change.time);
+  return change.person.id == FindLoginUserId() || notify::IsReadSince(read, change.time);
 }
 
 }  // namespace HReportLogic

@@ -12,6 +12,7 @@
 #include "foundation/values/flag.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace reports;
 using namespace HReportLogic;
@@ -42,7 +43,7 @@ void SetDefaults(HReport& draft) {
 
 void AddOthers(IdList list, std::span<const uint32_t> user_ids) {
   for (const uint32_t id : user_ids) {
-    if (id != GetLoginId()) list.Add(id);
+    if (id != FindLoginUserId()) list.Add(id);
   }
 }
 
@@ -56,7 +57,7 @@ void SetMembersAndCompanies(HReport& draft, const HProperties& form) {
                 [&](uint32_t id) { return !listed.Contains(id) && !MayNameCompany(id); });
   listed.Assign(companies);
 
-  if (IsSet(draft, kKeepsNotify)) return;
+  if (HasFlag(draft, kKeepsNotify)) return;
   IdList notify(draft, kNotify);
   notify.Clear();
   AddOthers(notify, members);
@@ -117,7 +118,7 @@ namespace HReportLogic {
 HReport& GetReportDraft() {
   HTarget* request_draft = HQXDataSystem::GetInstance().GetRequestDraft();
   if (!request_draft) throw HServerException(kErrorInternal);
-  return GetChild<HReport>(*request_draft, kRequestDraft);
+  return GetOrCreateChild<HReport>(*request_draft, kRequestDraft);
 }
 
 void ClearDraftContent(HReport& draft) {
@@ -136,7 +137,7 @@ void ClearDraft() { ClearDraftContent(GetReportDraft()); }
 void InitDraft(uint32_t company_id) {
   HReport& draft = BeginDraft();
   AddDraftCompany(company_id);
-  IdList(draft, kMembers).Add(GetLoginId());
+  IdList(draft, kMembers).Add(FindLoginUserId());
   draft.SetProperty(kDate, schedule::GetToday());
   SetDefaults(draft);
 }
@@ -169,10 +170,10 @@ void InitDraftFromReport(uint32_t report_id, DraftPurpose purpose) {
   HReport& draft = BeginDraft();
   const bool is_change = purpose == DraftPurpose::kChange;
 
-  CopyProperties(*report, {kSubject, kDate, kPrivate, kDisableSimpleReply, kSimpleReplyName},
-                 draft);
-  if (report->GetProperty(kUserId).GetDWord() == GetLoginId()) {
-    CopyProperties(*report, {kGroup}, draft);
+  CopyProperties(draft, *report,
+                 {kSubject, kDate, kPrivate, kDisableSimpleReply, kSimpleReplyName});
+  if (report->GetProperty(kUserId).GetDWord() == FindLoginUserId()) {
+    CopyProperties(draft, *report, {kGroup});
   }
   CopyBuiltInAnswers(*report, draft);
   Answers::OfDraft(draft).TakeFrom(Answers::OfReport(*report),
@@ -238,11 +239,11 @@ void AddCompanyUsersToNotify(IdList notify, HObject& card) {
 
 void CheckDraft(MemberRule members) {
   HReport& draft = GetReportDraft();
-  Require(IsSet(draft, kSubject), kErrorBlankText);
+  Require(HasValue(draft, kSubject), kErrorBlankText);
   Require(members == MemberRule::kOptional || !IdList(draft, kMembers).Get().empty(),
           kErrorBlankText);
   Require(draft.GetProperty(kDate).GetDate().IsValid(), kErrorBadDate);
-  Require(GetBuiltInUse(kPartnerItem) != ItemUse::kNecessary || IsSet(draft, kPartner),
+  Require(GetBuiltInUse(kPartnerItem) != ItemUse::kNecessary || HasValue(draft, kPartner),
           kErrorBlankText);
   if (IsBuiltInEnabled(kTimeItem)) CheckTimes(draft, GetBuiltInUse(kTimeItem));
   for (const FormItem& item : ListItemsOf(draft)) {

@@ -6,6 +6,7 @@
 #include "foundation/text/text_checks.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
+#include "server/stored.h"
 
 using namespace reports;
 using HReportLogic::EventWindow;
@@ -87,7 +88,7 @@ void SetNoEvent(uint32_t report_id) {
 
 std::optional<HDate> SearchScheduleDate(HReport& report) {
   const HDate written_for = report.GetProperty(kDate).GetDate();
-  if (!IsSet(report, kEventId) || !written_for.IsValid()) return std::nullopt;
+  if (!HasValue(report, kEventId) || !written_for.IsValid()) return std::nullopt;
   const uint32_t event_id = report.GetProperty(kEventId).GetDWord();
   const std::optional<HDate> day = FindEventOccurrence(written_for, event_id);
   if (!day) return BreakLink(report);
@@ -115,7 +116,7 @@ std::optional<HDate> ScanRegularEvents(const EventWindow& window, uint32_t event
   return Scan(EventKind::kSeries, window, event_id);
 }
 
-HDateMap& GetExceptions() { return GetChild<HDateMap>(GetPersonalReport(), "Exceptions"); }
+HDateMap& GetExceptions() { return GetOrCreateChild<HDateMap>(GetPersonalReport(), "Exceptions"); }
 
 void SetException(const HProperties& form) {
   HDateMap& exceptions = GetExceptions();
@@ -123,7 +124,7 @@ void SetException(const HProperties& form) {
     const uint32_t event_id = IsDigits(name.View()) ? HValue(name).GetDWord() : 0;
     const HDate day = value.GetDate();
     if (event_id == 0 || !day.IsValid() || IsException(day, event_id)) continue;
-    HTarget& entry = schedule::AddToMap(exceptions, day);
+    HTarget& entry = AddEntry(exceptions, day);
     entry.SetProperty(kExceptionDay, day);
     entry.SetProperty(kEventId, event_id);
   }
@@ -155,11 +156,11 @@ ScheduledEvent GetOccurrence(const HDate& day, uint32_t event_id) {
 }
 
 void CheckUnreported(const ScheduledEvent& event) {
-  if (IsSet(*event.event, HCalendarEvent::kReportId)) throw HQXException(kErrorEventReported);
+  if (HasValue(*event.event, HCalendarEvent::kReportId)) throw HQXException(kErrorEventReported);
 }
 
 void ReleaseEvent(HReport& report) {
-  if (!IsSet(report, kEventId)) return;
+  if (!HasValue(report, kEventId)) return;
   HCalendarEvent* event = CalendarLogic::FindStoredEvent(report.GetProperty(kEventId).GetDWord());
   if (event && event->GetNumber(HCalendarEvent::kReportId) == report.GetOID()) {
     event->RemoveProperty(HCalendarEvent::kReportId);

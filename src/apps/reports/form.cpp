@@ -46,7 +46,7 @@ void SetSize(HObject& item, const HProperties& fields) {
 }
 
 void SetMenu(HObject& item, const HValue& lines) {
-  HValues& menu = GetChild<HValues>(item, kMenu);
+  HValues& menu = GetOrCreateChild<HValues>(item, kMenu);
   SetListFromLinesValue(menu, lines);
   if (menu.IsEmpty()) throw HServerException(kErrorBlankText);
 }
@@ -58,17 +58,17 @@ namespace reports {
 ItemUse GetBuiltInUse(const char* name) {
   HObject* item = HReportLogic::GetReportForm().GetObject(name);
   if (!item) return ItemUse::kOptional;
-  if (IsSet(*item, kDisable)) return ItemUse::kDisabled;
-  return IsSet(*item, kNecessary) ? ItemUse::kNecessary : ItemUse::kOptional;
+  if (HasFlag(*item, kDisable)) return ItemUse::kDisabled;
+  return HasFlag(*item, kNecessary) ? ItemUse::kNecessary : ItemUse::kOptional;
 }
 
 FormItems ListAllItems() {
   FormItems items;
-  for (HObject* item : ListEntries(HReportLogic::GetReportForm(), kItems)) {
+  for (HObject* item : ListMembers(HReportLogic::GetReportForm().GetObject(kItems))) {
     items.push_back({.id = item->GetOID(),
                      .is_file = IsFileItem(*item),
                      .is_enabled = item->GetProperty(kDisable).GetLong() == 0,
-                     .is_necessary = IsSet(*item, kNecessary),
+                     .is_necessary = HasFlag(*item, kNecessary),
                      .default_answer = item->GetProperty(kDefault)});
   }
   return items;
@@ -89,20 +89,20 @@ FormItems ListItemsOf(HRecord& report) {
 }
 
 void CopyBuiltInAnswers(HObject& from, HObject& to) {
-  if (IsBuiltInEnabled(kPartnerItem)) CopyProperties(from, {kPartner}, to);
-  if (IsBuiltInEnabled(kTimeItem)) CopyProperties(from, {kStartTime, kEndTime}, to);
+  if (IsBuiltInEnabled(kPartnerItem)) CopyProperties(to, from, {kPartner});
+  if (IsBuiltInEnabled(kTimeItem)) CopyProperties(to, from, {kStartTime, kEndTime});
 }
 
 }  // namespace reports
 
 namespace HReportLogic {
 
-HTarget& GetReportForm() { return GetChild(GetRoot(), "Form"); }
+HTarget& GetReportForm() { return GetOrCreateChild(GetRoot(), "Form"); }
 
-HContainerList& GetFormItems() { return GetChild<HContainerList>(GetReportForm(), kItems); }
+HContainerList& GetFormItems() { return GetOrCreateChild<HContainerList>(GetReportForm(), kItems); }
 
 void SetFormBuiltInItem(const char* name, ItemUse use) {
-  HTarget& item = GetChild(GetReportForm(), name);
+  HTarget& item = GetOrCreateChild(GetReportForm(), name);
   item.SetProperty(kDisable, TrueOrEmpty(use == ItemUse::kDisabled));
   item.SetProperty(kNecessary, TrueOrEmpty(use == ItemUse::kNecessary));
 }
@@ -121,13 +121,13 @@ void SetFormItem(HObject& item, const HString& type, const HProperties& fields) 
 }
 
 uint32_t AddFormItem(const HProperties& fields) {
-  HObject& item = AddEntry(GetReportForm(), kItems);
+  HObject& item = AddMember(GetOrCreateList(GetReportForm(), kItems));
   SetFormItem(item, fields.GetValue(kType).GetString(), fields);
   return item.GetOID();
 }
 
 void ModifyFormItem(uint32_t item_id, const HProperties& fields) {
-  HObject& item = RequireClass<HObject>(GetFormItems().GetByOID(item_id));
+  HObject& item = Require(GetFormItems().GetByOID(item_id));
   SetFormItem(item, item.GetProperty(kType).GetString(), fields);
 }
 

@@ -26,13 +26,13 @@ HDate GetDate(HReport& report) { return report.GetProperty(kDate).GetDate(); }
 
 void AppendNamed(HReport& report, const char* list, const char* id_key, uint32_t id,
                  const HValue& name) {
-  HObject& entry = AddEntry(report, list);
+  HObject& entry = AddMember(GetOrCreateList(report, list));
   entry.SetProperty(id_key, id);
   entry.SetProperty(kName, name);
 }
 
 void TakeContent(HReport& draft, const FormItems& items, HReport& report) {
-  CopyProperties(draft, {kSubject, kDate, kDisableSimpleReply, kSimpleReplyName}, report);
+  CopyProperties(report, draft, {kSubject, kDate, kDisableSimpleReply, kSimpleReplyName});
   CopyBuiltInAnswers(draft, report);
   Answers::OfReport(report).TakeFrom(Answers::OfDraft(draft), items, FileUse::kMove);
 }
@@ -40,7 +40,7 @@ void TakeContent(HReport& draft, const FormItems& items, HReport& report) {
 // New members subscribe. An old one who has unsubscribed is left in peace.
 void TakeMembers(HReport& draft, HReport& report) {
   const std::vector<uint32_t> before = ListEntryIds(report, kMembers, kUserId);
-  GetChild<HContainerList>(report, kMembers).RemoveAll();
+  GetOrCreateChild<HContainerList>(report, kMembers).RemoveAll();
   for (const uint32_t id : KeepUsers(IdList(draft, kMembers).Get())) {
     AppendNamed(report, kMembers, kUserId, id, users::GetUser(id).GetProperty(kName));
     if (std::ranges::count(before, id) == 0) IdList(report, kSubscribers).Add(id);
@@ -57,7 +57,7 @@ void TakeCompanies(HReport& draft, const HDate& old_date, HReport& report) {
     }
   }
   const std::vector<uint32_t> before = ListEntryIds(report, kCompanies, kCompanyId);
-  GetChild<HContainerList>(report, kCompanies).RemoveAll();
+  GetOrCreateChild<HContainerList>(report, kCompanies).RemoveAll();
   for (const uint32_t id : KeepCompanies(wanted.Get())) {
     AppendNamed(report, kCompanies, kCompanyId, id,
                 AddressLogic::FindCard(id)->GetProperty("LongName"));
@@ -89,7 +89,7 @@ namespace HReportLogic {
 
 uint32_t Entry(Privacy privacy) {
   HReport& draft = GetReportDraft();
-  if (!IsSet(draft, kDraftEventId) || IsSet(draft, kNoEvent)) return CreateOwnReport(privacy);
+  if (!HasValue(draft, kDraftEventId) || HasFlag(draft, kNoEvent)) return CreateOwnReport(privacy);
   return EntryFromEvent(draft.GetProperty(kDraftEventId).GetDWord(),
                         draft.GetProperty(kDraftEventDate).GetDate(), privacy);
 }
@@ -117,7 +117,7 @@ uint32_t CreateReport(const Stamp& creation, Privacy privacy) {
   creation.Write(report, kLastChange);
   report.SetProperty(kVersion, creation.time);
   report.SetProperty(kPrivate, TrueOrEmpty(privacy == Privacy::kPrivate));
-  CopyProperties(draft, {kGroup}, report);
+  CopyProperties(report, draft, {kGroup});
   TakeContent(draft, ListEnabledItems(), report);
   if (!GetReportCalendar().Add(GetDate(report), &report)) throw HServerException(kErrorBadDate);
 
@@ -133,7 +133,7 @@ uint32_t CreateReport(const Stamp& creation, Privacy privacy) {
     if (id != author_id) Deliver(report, id);
   }
 
-  if (IsSet(draft, kSavedDraftId)) DeleteSavedDraft(draft.GetProperty(kSavedDraftId).GetDWord());
+  if (HasValue(draft, kSavedDraftId)) DeleteSavedDraft(draft.GetProperty(kSavedDraftId).GetDWord());
   draft.RemoveProperty(kSavedDraftId);
   return report.GetOID();
 }

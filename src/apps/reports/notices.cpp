@@ -7,6 +7,7 @@
 #include "apps/reports/delivery.h"
 #include "apps/reports/discussion.h"
 #include "foundation/page_state.h"
+#include "system/login_user.h"
 
 using namespace reports;
 using namespace HReportLogic;
@@ -51,7 +52,7 @@ HNoticeHistory* RecordLastChange(HNoticeHistoryList& list, HReport& report, cons
   const bool is_edit = !comment || notify::GetSeconds(*comment, kCommentStamp.time) <
                                        notify::GetSeconds(report, kLastEdit.time);
   const Happening change = is_edit ? DescribeReport(report, kLastEdit) : DescribeComment(*comment);
-  if (change.stamp.person.id == GetLoginId() || notify::IsReadSince(read, change.stamp.time)) {
+  if (change.stamp.person.id == FindLoginUserId() || notify::IsReadSince(read, change.stamp.time)) {
     return nullptr;
   }
   HNoticeHistory* entry = Record(list, report, change, HistoryOperation::kChanged);
@@ -62,7 +63,7 @@ HNoticeHistory* RecordLastChange(HNoticeHistoryList& list, HReport& report, cons
 class HNotifiedReports : public HTopPageList {
   std::vector<notify::News> CollectNews() override {
     auto news = notify::ListMentionNews(notify::Application::kReport, kReportId);
-    const UnreadList list = GetUnreadList(GetLoginId());
+    const UnreadList list = GetUnreadList(FindLoginUserId());
     for (const uint32_t id : list.ListUnread(FindReadTimes())) {
       if (IsReadable(id)) news.push_back({.id = id, .time = notify::ToSeconds(list.GetTime(id))});
     }
@@ -104,8 +105,8 @@ HNoticeHistory* AddReportHistory(HNoticeHistoryList& list, const notify::OpenedI
   HReport* report = FindReport(item.id);
   if (!report) return nullptr;
   const HValue read = GetReadTime(item.id);
-  if (!IsSubscriber(item.id, GetLoginId()) &&
-      !comments::IsMentionedSince(*report, GetLoginId(), notify::ToSeconds(read))) {
+  if (!IsSubscriber(item.id, FindLoginUserId()) &&
+      !comments::IsMentionedSince(*report, FindLoginUserId(), notify::ToSeconds(read))) {
     return nullptr;
   }
   const Happening creation = DescribeReport(*report, kCreation);

@@ -6,6 +6,7 @@
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace reports;
@@ -45,17 +46,9 @@ HString HReport::GetFirstCompany() {
 
 namespace reports {
 
-std::vector<HObject*> ListEntries(HObject& owner, const char* list) {
-  std::vector<HObject*> entries;
-  for (HListWalk walk(AsCollection(owner.GetObject(list))); HObject* entry = walk.Next();) {
-    entries.push_back(entry);
-  }
-  return entries;
-}
-
 std::vector<uint32_t> ListEntryIds(HObject& owner, const char* list, const char* key) {
   std::vector<uint32_t> ids;
-  for (HObject* entry : ListEntries(owner, list)) ids.push_back(entry->GetProperty(key).GetDWord());
+  for (HObject* entry : ListMembers(owner.GetObject(list))) ids.push_back(GetId(*entry, key));
   return ids;
 }
 

@@ -70,9 +70,7 @@ inline constexpr StampKeys kLastEdit{"EID", "Editor", "ETime"};
 // On a comment.
 inline constexpr StampKeys kCommentStamp{"UID", "User", "TimeStamp"};
 
-// The objects of a list, such as the members of a report; none when it is missing.
-std::vector<HObject*> ListEntries(HObject& owner, const char* list);
-// The ids that they tell under a key.
+// The ids that the objects of a list, such as the members of a report, tell under a key.
 std::vector<uint32_t> ListEntryIds(HObject& owner, const char* list, const char* key);
 
 }  // namespace reports

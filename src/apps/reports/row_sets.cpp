@@ -36,7 +36,7 @@ std::optional<std::vector<HValue>> ListTexts(HObject& report, const SearchedList
                                              Cards cards) {
   if (!AsCollection(report.GetObject(list.name.data()))) return std::nullopt;
   std::vector<HValue> texts;
-  for (HObject* entry : ListEntries(report, list.name.data())) {
+  for (HObject* entry : ListMembers(report.GetObject(list.name.data()))) {
     if (cards == Cards::kChecked && list.name == kCompanies) {
       HRecord* card = AddressLogic::FindCard(entry->GetProperty(kCompanyId).GetDWord());
       if (!card) continue;
@@ -96,7 +96,7 @@ bool Meets(HObject& report, const HSearchCondition& condition) {
 // Those without an operator, and those about an item that the form has lost, are left out.
 std::vector<HSearchCondition> ReadConditions(HObject& search) {
   std::vector<HSearchCondition> conditions;
-  for (HObject* stored : ListEntries(search, kConditions)) {
+  for (HObject* stored : ListMembers(search.GetObject(kConditions))) {
     HSearchCondition condition;
     condition.operation = stored->GetProperty(kConditionOperator).GetLong();
     condition.value = stored->GetProperty(kConditionOperand);

@@ -38,7 +38,9 @@ HReport& GetSavedDraft(uint32_t draft_id) {
 
 namespace HReportLogic {
 
-HCollection& GetSavedDrafts() { return GetChild<HTreeSet>(GetPersonalReport(), "DraftReports"); }
+HCollection& GetSavedDrafts() {
+  return GetOrCreateChild<HTreeSet>(GetPersonalReport(), "DraftReports");
+}
 
 HReport* FindSavedDraft(uint32_t draft_id) {
   return dynamic_cast<HReport*>(GetSavedDrafts().GetByOID(draft_id));
@@ -46,7 +48,7 @@ HReport* FindSavedDraft(uint32_t draft_id) {
 
 uint32_t SaveDraft() {
   HReport& draft = GetReportDraft();
-  if (IsSet(draft, kSavedDraftId)) throw HServerException(kErrorObjectMissing);
+  if (HasValue(draft, kSavedDraftId)) throw HServerException(kErrorObjectMissing);
   const uint32_t event_id = draft.GetProperty(kDraftEventId).GetDWord();
   if (event_id != 0) {
     CheckUnreported(GetOccurrence(draft.GetProperty(kDraftEventDate).GetDate(), event_id));
@@ -69,7 +71,7 @@ void UpdateSavedDraft(uint32_t draft_id) {
   CopyDraft(draft, saved, FileUse::kMove);
   ClearDraftContent(draft);
   StampSaved(saved);
-  if (IsSet(saved, kDraftEventId)) return;
+  if (HasValue(saved, kDraftEventId)) return;
   saved.RemoveProperty(kEventId);
   UnfileFromEvent(saved);
 }
@@ -94,11 +96,10 @@ void CopyDraft(HReport& source, HReport& target, FileUse use) {
     target.RemoveProperty(key);
   }
   CopyProperties(
-      source,
-      {kSubject, kDate, kGroup, kChosenGroup, kPrivate, kDisableSimpleReply, kSimpleReplyName},
-      target);
+      target, source,
+      {kSubject, kDate, kGroup, kChosenGroup, kPrivate, kDisableSimpleReply, kSimpleReplyName});
   CopyBuiltInAnswers(source, target);
-  if (!IsSet(source, kNoEvent)) CopyProperties(source, {kDraftEventId, kDraftEventDate}, target);
+  if (!HasFlag(source, kNoEvent)) CopyProperties(target, source, {kDraftEventId, kDraftEventDate});
 
   for (const char* list : {kMembers, kNotify}) {
     IdList(target, list).Assign(KeepUsers(IdList(source, list).Get()));
@@ -115,7 +116,7 @@ void CopyDraft(HReport& source, HReport& target, FileUse use) {
 
 namespace reports {
 
-bool IsSavedDraft(HObject& report) { return IsSet(report, kIsSavedDraft); }
+bool IsSavedDraft(HObject& report) { return HasFlag(report, kIsSavedDraft); }
 
 void UnfileFromEvent(HReport& saved) { saved.RemoveRelation(kEventMapPeer); }
 

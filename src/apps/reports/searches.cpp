@@ -59,7 +59,7 @@ void AddCondition(HObject& search, int32_t place, const HProperties& form) {
   const auto sent = [&](const char* name) {
     return form.GetValue(HString::Formatted("%s%ld", name, place));
   };
-  HObject& condition = AddEntry(search, kConditions);
+  HObject& condition = AddMember(GetOrCreateList(search, kConditions));
   condition.SetProperty(kConditionField, sent(kConditionField));
   condition.SetProperty(kConditionOperator, sent(kConditionOperator));
   condition.SetProperty(kConditionOperand,
@@ -71,7 +71,7 @@ void AddCondition(HObject& search, int32_t place, const HProperties& form) {
 
 namespace HReportLogic {
 
-HRecord& GetPersonalView() { return GetChild<HRecord>(GetPersonalReport(), "View"); }
+HRecord& GetPersonalView() { return GetOrCreateChild<HRecord>(GetPersonalReport(), "View"); }
 
 void SetPersonalView(const HProperties& form) {
   HRecord& view = GetPersonalView();
@@ -85,7 +85,7 @@ void SetViewValue(HObject& view, const char* name, const HProperties& form) {
   view.SetProperty(name, OrZero(form.GetValue(name)));
 }
 
-HTarget& GetPersonalArguments() { return GetChild(GetPersonalReport(), "Argument"); }
+HTarget& GetPersonalArguments() { return GetOrCreateChild(GetPersonalReport(), "Argument"); }
 
 HValue GetPersonalArg(const HString& name) {
   return GetPersonalArguments().GetProperty(name.GetText());
@@ -99,7 +99,7 @@ void ClearPersonalArgs() { GetPersonalArguments().RemoveAllProperties(); }
 
 void SetSearchConditions(HObject& search, const SearchRule& rule, const HProperties& form) {
   search.SetPropertyLong(kAnySuffices, rule.any_suffices);
-  GetChild<HContainerList>(search, kConditions).RemoveAll();
+  GetOrCreateChild<HContainerList>(search, kConditions).RemoveAll();
   // The count comes from outside, and each condition is a stored object.
   const int32_t count = std::min(rule.count, form.GetCount());
   for (int32_t place = 0; place < count; ++place) AddCondition(search, place, form);
@@ -108,14 +108,14 @@ void SetSearchConditions(HObject& search, const SearchRule& rule, const HPropert
 HTarget& GetSearchObject(const HProperties& form) {
   HTarget* draft =
       form.GetValue("SSID").IsEmpty() ? nullptr : HQXDataSystem::GetInstance().GetRequestDraft();
-  return GetChild(draft ? *draft : GetPersonalReport(), "Search");
+  return GetOrCreateChild(draft ? *draft : GetPersonalReport(), "Search");
 }
 
 void SetSearchCondition(const SearchRule& rule, const HProperties& form) {
   SetSearchConditions(GetSearchObject(form), rule, form);
 }
 
-HContainerList& GetQueries() { return GetChild<HContainerList>(GetRoot(), kQueries); }
+HContainerList& GetQueries() { return GetOrCreateChild<HContainerList>(GetRoot(), kQueries); }
 
 void SetQuery(HObject& query, const SavedSearch& search, const HProperties& form) {
   RequireNonBlankText(search.name);
@@ -127,14 +127,14 @@ void SetQuery(HObject& query, const SavedSearch& search, const HProperties& form
 }
 
 uint32_t AddQuery(const SavedSearch& search, const HProperties& form) {
-  HObject& query = AddEntry(GetRoot(), kQueries);
+  HObject& query = AddMember(GetOrCreateList(GetRoot(), kQueries));
   Stamp::Now().Write(query, kCreation);
   ModifyQuery(query.GetOID(), search, form);
   return query.GetOID();
 }
 
 void ModifyQuery(uint32_t query_id, const SavedSearch& search, const HProperties& form) {
-  HObject& query = RequireClass<HObject>(GetQueries().GetByOID(query_id));
+  HObject& query = Require(GetQueries().GetByOID(query_id));
   Stamp::Now().Write(query, kLastChange);
   SetQuery(query, search, form);
 }

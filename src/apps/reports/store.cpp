@@ -9,6 +9,7 @@
 #include "objectdb/trees/number_maps.h"
 #include "server/server.h"
 #include "server/system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace reports;
@@ -24,10 +25,10 @@ constexpr char kAuthorize[] = "Authorize";
 
 namespace HReportLogic {
 
-HCollection& GetReports() { return GetChild<HTreeSet>(GetRoot(), kReports); }
+HCollection& GetReports() { return GetOrCreateChild<HTreeSet>(GetRoot(), kReports); }
 
 HReport* FindReport(uint32_t report_id) {
-  return dynamic_cast<HReport*>(FindEntry(GetRoot(), kReports, report_id));
+  return FindMember<HReport>(GetRoot().GetObject(kReports), report_id);
 }
 
 HMap& GetReportCalendar() {
@@ -35,7 +36,7 @@ HMap& GetReportCalendar() {
                                                 HReportDateRelation::kClassName));
 }
 
-HTarget& GetPersonalReport() { return GetChild(HPersonalLogic::GetPersonalRoot(), kStore); }
+HTarget& GetPersonalReport() { return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kStore); }
 
 HTarget* FindUserByName(const HString& name) { return AddressLogic::FindUserByName(name); }
 
@@ -46,7 +47,7 @@ bool IsReadable(uint32_t report_id) {
 
 bool IsLoginParticipant(uint32_t report_id) {
   HReport* report = FindReport(report_id);
-  return report && GetLoginId() != 0 && report->IsParticipant(GetLoginId());
+  return report && FindLoginUserId() != 0 && report->IsParticipant(FindLoginUserId());
 }
 
 bool IsSubscriber(uint32_t report_id, uint32_t user_id) {
@@ -56,13 +57,14 @@ bool IsSubscriber(uint32_t report_id, uint32_t user_id) {
 
 void SetManagers(Management management, const HProperties& form) {
   const bool is_restricted = management == Management::kRestricted;
-  GetRoot().SetProperty(kAuthorize, TrueOrEmpty(is_restricted));
+  SetFlag(GetRoot(), kAuthorize, is_restricted);
   IdList(GetRoot(), kManagers)
       .Assign(is_restricted ? ListFormIds(form, kManagers) : std::vector<uint32_t>());
 }
 
 bool IsManager() {
-  return !IsSet(GetRoot(), kAuthorize) || IdList(GetRoot(), kManagers).Contains(GetLoginId());
+  return !HasFlag(GetRoot(), kAuthorize) ||
+         IdList(GetRoot(), kManagers).Contains(FindLoginUserId());
 }
 
 int32_t GetReportCountLimit() { return GetCurrentGeneralServer().GetLimit("ReportCount"); }
@@ -90,37 +92,23 @@ void VisitReports(const std::function<void(HReport&)>& visit) {
   }
 }
 
-uint32_t GetLoginId() { return notify::GetActingPerson().id; }
-
-HObject& AddEntry(HObject& owner, const char* list) {
-  HPersist* entry = NewObjectLike(HTarget::kClassName, &owner);
-  if (!GetChild<HContainerList>(owner, list).Add(entry)) {
-    throw HServerException(kErrorCannotMakeObject);
-  }
-  return *entry;
-}
-
-HObject* FindEntry(HObject& owner, const char* list, uint32_t id) {
-  HCollection* entries = AsCollection(owner.GetObject(list));
-  return entries ? entries->GetByOID(id) : nullptr;
-}
-
 bool IdList::Contains(uint32_t id) const {
   const HVector* ids = AsVector(owner_.GetObject(name_));
   return ids && ids->Contains(id);
 }
 
-bool IdList::Add(uint32_t id) { return !Contains(id) && GetChild<HValues>(owner_, name_).Add(id); }
+bool IdList::Add(uint32_t id) { return AddOnce(GetOrCreateValues(owner_, name_), id); }
 
 bool IdList::Remove(uint32_t id) {
   if (!Contains(id)) return false;
-  GetChild<HValues>(owner_, name_).Remove(id);
+  GetOrCreateValues(owner_, name_).Remove(id);
   return true;
 }
 
 void IdList::Assign(std::span<const uint32_t> ids) {
-  GetChild<HValues>(owner_, name_).RemoveAll();
-  for (const uint32_t id : ids) Add(id);
+  HVector& list = GetOrCreateValues(owner_, name_);
+  list.RemoveAll();
+  for (const uint32_t id : ids) AddOnce(list, id);
 }
 
 std::vector<uint32_t> KeepUsers(std::vector<uint32_t> ids) {

@@ -6,13 +6,10 @@
 #include <vector>
 
 #include "apps/notify/stamps.h"
-#include "apps/objects/copy_properties.h"
 #include "apps/objects/form_ids.h"
 #include "apps/reports/errors.h"
 #include "apps/reports/report.h"
-#include "objectdb/model/container_list.h"
-#include "objectdb/model/value_list.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 class HMap;
 
@@ -56,18 +53,6 @@ HTarget& GetRoot();
 HReport& GetReport(uint32_t report_id);
 // Calls `visit` with every report, and frees each that it leaves unchanged.
 void VisitReports(const std::function<void(HReport&)>& visit);
-// 0 when nobody is logged in.
-uint32_t GetLoginId();
-
-// The child of that name, which is made of that class when it is missing.
-template <class Class = HTarget>
-Class& GetChild(HObject& parent, const char* name) {
-  return RequireClass<Class>(GetOrCreateObject(&parent, name, kAnyView, Class::kClassName));
-}
-// A new object at the end of the list of that name.
-HObject& AddEntry(HObject& owner, const char* list);
-// The member of that list with that id, or null.
-HObject* FindEntry(HObject& owner, const char* list, uint32_t id);
 
 // A child that lists ids, each once. Only writing makes it.
 class IdList {
@@ -100,7 +85,5 @@ struct Stamp {
   static Stamp Read(HObject& object, const StampKeys& keys);
   void Write(HObject& object, const StampKeys& keys) const;
 };
-
-inline bool IsSet(HObject& object, const char* key) { return !object.GetProperty(key).IsEmpty(); }
 
 }  // namespace reports

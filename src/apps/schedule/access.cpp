@@ -14,7 +14,7 @@ using namespace schedule;
 namespace CalendarLogicAccess {
 namespace {
 
-uint32_t OrLoginId(uint32_t user_id) { return user_id != 0 ? user_id : GetLoginId(); }
+uint32_t OrLoginId(uint32_t user_id) { return user_id != 0 ? user_id : FindLoginId(); }
 
 Ids GetAllMembers(HCalendarEvent& event) {
   Ids ids = GetEventUserIds(event);
@@ -60,7 +60,7 @@ bool IsReachable(HCalendarEvent& event, const TargetRule& rule) {
 }
 
 bool IsProtected(HCalendarEvent& event) {
-  const uint32_t user_id = GetLoginId();
+  const uint32_t user_id = FindLoginId();
   const bool is_involved = event.GetCreatorId() == user_id || event.HasUser(user_id);
   return !is_involved && GetSetting(kProtectsEvents) >= 1;
 }

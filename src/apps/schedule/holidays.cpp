@@ -13,6 +13,7 @@
 #include "server/input.h"
 #include "server/paths.h"
 #include "server/resources.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace schedule;
@@ -27,14 +28,14 @@ constexpr int32_t kHttpOk = 200;
 constexpr int32_t kUpdateHour = 2;
 constexpr int32_t kMonthsBetweenUpdates = 3;
 
-HBannerMap& GetHolidays() { return GetChild<HBannerMap>(GetCalendarRoot(), kHolidays); }
+HBannerMap& GetHolidays() { return GetOrCreateChild<HBannerMap>(GetCalendarRoot(), kHolidays); }
 
 HBannerMap& GetAnniversaries() {
-  return GetChild<HAnniversaryMap>(GetPersonalCalendar(), "Anniversaries");
+  return GetOrCreateChild<HAnniversaryMap>(GetPersonalCalendar(), "Anniversaries");
 }
 
 void AddNamed(HBannerMap& map, const HDate& day, const HString& name) {
-  AddToMap(map, day).SetPropertyString("Name", name);
+  AddEntry(map, day).SetPropertyString("Name", name);
 }
 
 // Unset for numbers that name no day. They are checked here, since a date keeps only a byte of
@@ -80,7 +81,7 @@ HString MakeFolder(const HString& path) {
 void AddHoliday(const HDate& day, const HString& name) { AddNamed(GetHolidays(), day, name); }
 
 void ReplaceHoliday(const HDate& day, const HString& name) {
-  if (!RemoveHoliday(day)) ThrowMissing();
+  if (!RemoveHoliday(day)) throw HServerException(kErrorObjectMissing);
   AddHoliday(day, name);
 }
 

@@ -11,8 +11,9 @@
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 namespace schedule {
 namespace {
@@ -21,11 +22,6 @@ constexpr char kUsers[] = "Users";
 constexpr char kGroups[] = "Groups";
 constexpr char kFacilities[] = "Facilities";
 
-HObject* FindIn(const char* table, uint32_t id) {
-  HCollection* members = AsCollection(GetCurrentSystem().GetObject(table));
-  return members ? members->GetByOID(id) : nullptr;
-}
-
 bool IsIn(const char* table, uint32_t id) {
   HCollection* members = AsCollection(GetCurrentSystem().GetObject(table));
   return members && members->ContainsOID(id);
@@ -33,7 +29,9 @@ bool IsIn(const char* table, uint32_t id) {
 
 }  // namespace
 
-HObject* FindFacility(uint32_t id) { return FindIn(kFacilities, id); }
+HObject* FindFacility(uint32_t id) {
+  return FindMember(GetCurrentSystem().GetObject(kFacilities), id);
+}
 bool IsUser(uint32_t id) { return IsIn(kUsers, id); }
 bool IsUserOrGroup(uint32_t id) { return IsUser(id) || IsIn(kGroups, id); }
 bool IsFacility(uint32_t id) { return IsIn(kFacilities, id); }
@@ -42,8 +40,6 @@ bool IsInGroup(uint32_t group_id, uint32_t user_id) {
   HCollection* members = users::FindRelated(FindGroup(group_id), kUsers);
   return members && members->ContainsOID(user_id);
 }
-
-uint32_t GetLoginId() { return GetCurrentGeneralSystem().GetLoginUserId(); }
 
 HObject* FindCompanyCard(HObject& event) {
   const uint32_t id = event.GetProperty("CompanyID").GetDWord();
@@ -54,28 +50,14 @@ bool IsCardClosedTo(HObject& card, uint32_t user_id) {
   return !AddressLogic::CanReadBookOrRoot(address::GetBookId(*AsTarget(&card)), user_id);
 }
 
-Ids ReadIds(const HVector* list) {
-  Ids ids;
-  for (int32_t i = 0; list && i < list->GetCount(); ++i) ids.push_back(list->GetAt(i).GetDWord());
-  return ids;
-}
-
-bool HasId(const Ids& ids, uint32_t id) { return std::ranges::find(ids, id) != ids.end(); }
-
 Ids Without(const Ids& ids, const Ids& others) {
   Ids rest = ids;
   std::erase_if(rest, [&](uint32_t id) { return HasId(others, id); });
   return rest;
 }
 
-void ReplaceIds(HVector& list, const Ids& ids) {
-  list.RemoveAll();
-  for (const uint32_t id : ids) list.Add(id);
-}
-
 }  // namespace schedule
 
 HCollection& CalendarLogic::GetFacilities() {
-  return *AsCollection(GetOrCreateObject(&GetCurrentSystem(), schedule::kFacilities,
-                                         HInterfaceKind::kCollection, HContainerList::kClassName));
+  return GetOrCreateList(GetCurrentSystem(), schedule::kFacilities);
 }

@@ -5,6 +5,7 @@
 
 #include "apps/users/membership.h"
 #include "objectdb/model/target.h"
+#include "server/named_objects.h"
 
 class HCollection;
 class HObject;
@@ -31,21 +32,13 @@ bool IsFacility(uint32_t id);
 // False also when the first id is no group.
 bool IsInGroup(uint32_t group_id, uint32_t user_id);
 
-// 0 for nobody.
-uint32_t GetLoginId();
-
 // The card of the company that the event is about; null without one.
 HObject* FindCompanyCard(HObject& event);
 // Whether the address book that holds the card is closed to the user, 0 being the login user.
 bool IsCardClosedTo(HObject& card, uint32_t user_id = 0);
 
-// The numbers in a list of values; none for null.
-Ids ReadIds(const HVector* list);
-bool HasId(const Ids& ids, uint32_t id);
 // Those of the first that are not among the second, in their order.
 Ids Without(const Ids& ids, const Ids& others);
-
-void ReplaceIds(HVector& list, const Ids& ids);
 
 }  // namespace schedule
 

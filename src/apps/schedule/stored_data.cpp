@@ -8,7 +8,9 @@
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
 
@@ -23,9 +25,8 @@ constexpr char kUsers[] = "Users";
 constexpr char kEventList[] = "EventList";
 constexpr int32_t kPatience = 10;  // seconds
 
-template <class T>
-T Require(std::optional<T> found) {
-  if (!found) ThrowMissing();
+ScheduledEvent RequireFound(const std::optional<ScheduledEvent>& found) {
+  if (!found) throw HServerException(kErrorObjectMissing);
   return *found;
 }
 
@@ -38,7 +39,7 @@ HTarget& GetCalendarRoot() {
 }
 
 HSharedCalendarMap& GetSharedCalendarMap() {
-  return GetChild<HSharedCalendarMap>(GetCalendarRoot(), "SharedCalendar");
+  return GetOrCreateChild<HSharedCalendarMap>(GetCalendarRoot(), "SharedCalendar");
 }
 
 std::optional<ScheduledEvent> FindEvent(const HDate& day, uint32_t event_id) {
@@ -48,14 +49,16 @@ std::optional<ScheduledEvent> FindEvent(const HDate& day, uint32_t event_id) {
 }
 
 ScheduledEvent GetEvent(const HDate& day, uint32_t event_id) {
-  return Require(FindEvent(day, event_id));
+  return RequireFound(FindEvent(day, event_id));
 }
 
 std::optional<ScheduledEvent> FindEventById(uint32_t event_id) {
   return FindEvent(HDate(), event_id);
 }
 
-ScheduledEvent GetEventByIdOrThrow(uint32_t event_id) { return Require(FindEventById(event_id)); }
+ScheduledEvent GetEventByIdOrThrow(uint32_t event_id) {
+  return RequireFound(FindEventById(event_id));
+}
 
 HCalendarEvent* FindStoredEvent(uint32_t event_id) {
   return LoadEvent(*GetCalendarRoot().GetDatabase(), event_id);
@@ -76,7 +79,7 @@ HCalendarEvent* FindListedEvent(uint32_t event_id) {
 
 std::vector<HCalendarEvent*> GetTemporaryEvents(HCalendarEvent& event, CandidateOrder order) {
   if (!event.IsTemporary()) return {};
-  Ids ids = ReadIds(event.FindList(HCalendarEvent::kCandidates));
+  Ids ids = ListIds(event.GetObject(HCalendarEvent::kCandidates));
   if (order == CandidateOrder::kLatestIdFirst) std::ranges::sort(ids, std::greater());
   std::vector<HCalendarEvent*> candidates;
   for (const uint32_t id : ids) {
@@ -85,23 +88,19 @@ std::vector<HCalendarEvent*> GetTemporaryEvents(HCalendarEvent& event, Candidate
   return candidates;
 }
 
-HMap& GetUsersMap() { return GetChild<HDWordMap>(GetCalendarRoot(), kUsers); }
+HMap& GetUsersMap() { return GetOrCreateChild<HDWordMap>(GetCalendarRoot(), kUsers); }
 
-HTarget& GetOrCreateUserEntry(HObject& map, uint32_t id) {
-  if (!AsMap(&map)) ThrowMissing();
-  if (HTarget* entry = AsTarget(AsMap(&map)->Seek(id))) return *entry;
-  HTarget& entry = AddToMap(map, id);
+HTarget& GetOrCreateUserEntry(HMap& map, uint32_t id) {
+  if (HTarget* entry = FindEntry(&map, id)) return *entry;
+  HTarget& entry = AddEntry(map, id);
   entry.SetPropertyDWord("UID", id);
   return entry;
 }
 
-HTarget& GetUserObject(uint32_t id) {
-  return GetOrCreateUserEntry(GetChild<HDWordMap>(GetCalendarRoot(), kUsers), id);
-}
+HTarget& GetUserObject(uint32_t id) { return GetOrCreateUserEntry(GetUsersMap(), id); }
 
 HTarget* FindUserObject(uint32_t id) {
-  HMap* users = AsMap(GetCalendarRoot().GetObject(kUsers));
-  return users ? AsTarget(users->Seek(id)) : nullptr;
+  return FindEntry(AsMap(GetCalendarRoot().GetObject(kUsers)), id);
 }
 
 bool StoreUserAccess(uint32_t id, const HProperties& settings) {
@@ -110,7 +109,7 @@ bool StoreUserAccess(uint32_t id, const HProperties& settings) {
 }
 
 HTarget& GetPersonalCalendar() {
-  return GetChild<HTarget>(HPersonalLogic::GetPersonalRoot(), kCalendar);
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kCalendar);
 }
 
 HObject* FindPersonalChild(const char* name) {
@@ -120,35 +119,19 @@ HObject* FindPersonalChild(const char* name) {
 }
 
 HTarget* GetUserPersonalCalendar(uint32_t user_id, HSQLiteDatabase& store) {
-  if (user_id == GetLoginId()) return &GetPersonalCalendar();
+  if (user_id == FindLoginId()) return &GetPersonalCalendar();
   const StoreFileOptions options = {
       .mode = HDatabaseEntry::kWrite, .id = user_id, .busy_seconds = kPatience};
   if (!store.IsOpen() && !GetCurrentSystem().OpenDatabaseFile(store, kPersonal, options)) {
     return nullptr;
   }
-  HObject* root = store.GetNamedObject(kPersonal);
-  if (!root) ThrowMissing();
-  return &GetChild<HTarget>(*root, kCalendar);
+  return &GetOrCreateChild(Require(store.GetNamedObject(kPersonal)), kCalendar);
 }
 
 }  // namespace CalendarLogic
 
 namespace schedule {
 
-HTarget& AddToList(HObject& list) {
-  HTarget* object = AsTarget(NewObjectLike(HTarget::kClassName, &list));
-  if (!AsCollection(&list)->Add(object)) throw HServerException(kErrorCannotMakeObject);
-  return *object;
-}
-
-HTarget& AddToMap(HObject& map, const HValue& key, const char* class_name) {
-  HTarget* object = AsTarget(NewObjectLike(class_name, &map));
-  if (!AsMap(&map)->Add(key, object)) throw HServerException(kErrorCannotMakeObject);
-  return *object;
-}
-
 HDate GetToday() { return GetCurrentSystem().GetRequestDate(); }
-
-void ThrowMissing() { throw HServerException(kErrorObjectMissing); }
 
 }  // namespace schedule

@@ -7,7 +7,7 @@
 #include "apps/notify/stamps.h"
 #include "apps/schedule/calendar/event.h"
 #include "apps/schedule/calendar/event_times.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 class HProperties;
 class HSharedCalendarMap;
@@ -52,7 +52,7 @@ std::vector<HCalendarEvent*> GetTemporaryEvents(HCalendarEvent& event,
 
 // What the schedule keeps for a user, a group or a facility in its own store.
 HMap& GetUsersMap();
-HTarget& GetOrCreateUserEntry(HObject& map, uint32_t id);
+HTarget& GetOrCreateUserEntry(HMap& map, uint32_t id);
 HTarget& GetUserObject(uint32_t id);
 HTarget* FindUserObject(uint32_t id);
 // Says who may see (level 10) and change (100) that schedule. False for id 0.
@@ -69,21 +69,8 @@ HTarget* GetUserPersonalCalendar(uint32_t user_id, HSQLiteDatabase& store);
 
 namespace schedule {
 
-// The child of that name, which is made of that class when it is missing.
-template <class Class>
-Class& GetChild(HObject& parent, const char* name) {
-  return RequireClass<Class>(GetOrCreateObject(&parent, name, kAnyView, Class::kClassName));
-}
-// A new plain object at the end of a list, or under a key of a map. HServerException 502 when that
-// refuses it.
-HTarget& AddToList(HObject& list);
-HTarget& AddToMap(HObject& map, const HValue& key, const char* class_name = HTarget::kClassName);
-
 // Of the request.
 HDate GetToday();
 using notify::GetNow;
-
-// HServerException 501.
-[[noreturn]] void ThrowMissing();
 
 }  // namespace schedule

@@ -10,8 +10,8 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/values/flag.h"
-#include "server/children.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 
@@ -21,7 +21,7 @@ namespace {
 
 constexpr char kManagers[] = "Managers";
 
-bool IsRestricted() { return !IsBlank(WorkFlowGetRoot(), "Authorize"); }
+bool IsRestricted() { return HasValue(WorkFlowGetRoot(), "Authorize"); }
 
 bool IsAmongManagersOf(HObject& holder) {
   const HObject* user = GetCurrentLoginUser();
@@ -65,7 +65,7 @@ void WorkFlowSetManagers(WorkFlowManagement management, std::span<const uint32_t
   for (const uint32_t id : user_ids) AddOnce(WorkFlowGetManagers(), id);
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
     const std::vector<uint32_t> before = ListIds(folder->GetObject(kManagers));
-    HVector& managers = GetChildValues(*folder, kManagers);
+    HVector& managers = GetOrCreateValues(*folder, kManagers);
     managers.RemoveAll();
     for (const uint32_t id : user_ids) {
       if (std::ranges::count(before, id)) AddOnce(managers, id);
@@ -81,7 +81,7 @@ void WorkFlowGrantFolderManagers() {
     for (HObject* user : ListMembers(AsCollection(GetUsersObject()))) ids.push_back(user->GetOID());
   }
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
-    for (const uint32_t id : ids) AddOnce(GetChildValues(*folder, kManagers), id);
+    for (const uint32_t id : ids) AddOnce(GetOrCreateValues(*folder, kManagers), id);
   }
 }
 
@@ -93,7 +93,7 @@ void WorkFlowSetUserFolders(uint32_t user_id, bool is_manager,
     AddOnce(WorkFlowGetManagers(), user_id);
   }
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
-    HVector& managers = GetChildValues(*folder, kManagers);
+    HVector& managers = GetOrCreateValues(*folder, kManagers);
     if (is_manager && std::ranges::count(folder_ids, folder->GetOID())) {
       AddOnce(managers, user_id);
     } else {

@@ -8,8 +8,7 @@
 #include "objectdb/model/value_list.h"
 #include "objectdb/stores/database.h"
 #include "server/arguments.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
@@ -21,22 +20,15 @@ namespace {
 constexpr char kWorkBoxes[] = "WorkBoxes";
 
 HObject& GetEntryOfUser(const char* map_name, uint32_t user_id) {
-  HObject* map =
-      GetOrCreateObject(&WorkFlowGetRoot(), map_name, HInterfaceKind::kMap, HDWordMap::kClassName);
-  if (HObject* entry = AsMap(map)->Seek(user_id)) return *entry;
-  HPersist* entry = NewObjectLike(HTarget::kClassName, map);
-  if (!AsMap(map)->Add(user_id, entry)) throw HServerException(kErrorCannotMakeObject);
-  return *entry;
+  return GetOrCreateEntry(GetOrCreateChild<HDWordMap>(WorkFlowGetRoot(), map_name), user_id);
 }
 
 }  // namespace
 
-HObject& WorkFlowGetRoot() { return GetChildObject(GetCurrentSystem(), "WorkFlow"); }
+HObject& WorkFlowGetRoot() { return GetOrCreateChild(GetCurrentSystem(), "WorkFlow"); }
 
 HCollection& WorkFlowGetCollection() {
-  return *AsCollection(GetOrCreateObject(&WorkFlowGetRoot(), "Collection",
-                                         HInterfaceKind::kCollection,
-                                         HWorkFlowCollection::kClassName));
+  return GetOrCreateChild<HWorkFlowCollection>(WorkFlowGetRoot(), "Collection");
 }
 
 HCollection* WorkFlowFindCollection() {
@@ -44,37 +36,38 @@ HCollection* WorkFlowFindCollection() {
 }
 
 HObject& WorkFlowGetWork(uint32_t work_id) {
-  return RequireMember(WorkFlowGetCollection(), work_id);
+  return Require(FindMember(&WorkFlowGetCollection(), work_id));
 }
 
-HCollection& WorkFlowGetForms() { return GetChildList(WorkFlowGetRoot(), "Forms"); }
+HCollection& WorkFlowGetForms() { return GetOrCreateList(WorkFlowGetRoot(), "Forms"); }
 
 HCollection* WorkFlowFindForms() { return AsCollection(WorkFlowGetRoot().GetObject("Forms")); }
 
-HObject& WorkFlowGetForm(uint32_t form_id) { return RequireMember(WorkFlowGetForms(), form_id); }
-
-HCollection& WorkFlowGetFolders() { return GetChildList(WorkFlowGetRoot(), "Folders"); }
-
-HObject& WorkFlowGetFolder(uint32_t folder_id) {
-  return RequireMember(WorkFlowGetFolders(), folder_id);
+HObject& WorkFlowGetForm(uint32_t form_id) {
+  return Require(FindMember(&WorkFlowGetForms(), form_id));
 }
 
-HVector& WorkFlowGetTitleNames() { return GetChildValues(WorkFlowGetRoot(), "Titles"); }
+HCollection& WorkFlowGetFolders() { return GetOrCreateList(WorkFlowGetRoot(), "Folders"); }
 
-HVector& WorkFlowGetManagers() { return GetChildValues(WorkFlowGetRoot(), "Managers"); }
+HObject& WorkFlowGetFolder(uint32_t folder_id) {
+  return Require(FindMember(&WorkFlowGetFolders(), folder_id));
+}
 
-bool WorkFlowIsRouteChangeAllowed() { return IsSet(WorkFlowGetRoot(), "AllowChangeRoute"); }
+HVector& WorkFlowGetTitleNames() { return GetOrCreateValues(WorkFlowGetRoot(), "Titles"); }
+
+HVector& WorkFlowGetManagers() { return GetOrCreateValues(WorkFlowGetRoot(), "Managers"); }
+
+bool WorkFlowIsRouteChangeAllowed() { return HasFlag(WorkFlowGetRoot(), "AllowChangeRoute"); }
 
 HObject& WorkFlowGetWorkBox(uint32_t user_id) { return GetEntryOfUser(kWorkBoxes, user_id); }
 
 HObject* WorkFlowFindWorkBox(uint32_t user_id) {
-  HMap* boxes = AsMap(WorkFlowGetRoot().GetObject(kWorkBoxes));
-  return boxes ? boxes->Seek(user_id) : nullptr;
+  return FindEntry(AsMap(WorkFlowGetRoot().GetObject(kWorkBoxes)), user_id);
 }
 
 HObject& WorkFlowGetUserSettings(uint32_t user_id) {
   HObject& settings = GetEntryOfUser("Users", user_id);
-  if (IsBlank(settings, "UID")) settings.SetPropertyDWord("UID", user_id);
+  if (!HasValue(settings, "UID")) settings.SetPropertyDWord("UID", user_id);
   return settings;
 }
 
@@ -84,30 +77,25 @@ HCollection& WorkFlowGetTitles(HObject& holder, const char* class_name) {
 
 HObject& WorkFlowGetPersonal() {
   RequireLoginUser();
-  return GetChildObject(HPersonalLogic::GetPersonalRoot(), "WorkFlow");
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "WorkFlow");
 }
 
 HCollection& WorkFlowGetDraftWorks() {
-  return *AsCollection(GetOrCreateObject(&WorkFlowGetPersonal(), "DraftWorks",
-                                         HInterfaceKind::kCollection, HTreeSet::kClassName));
+  return GetOrCreateChild<HTreeSet>(WorkFlowGetPersonal(), "DraftWorks");
 }
 
-void WorkFlowPrepareListSearch() { GetChildObject(WorkFlowGetPersonal(), "ListSearch"); }
+void WorkFlowPrepareListSearch() { GetOrCreateChild(WorkFlowGetPersonal(), "ListSearch"); }
 
-HObject& WorkFlowGetDraft() {
-  HObject* draft = WorkFlowFindDraft();
-  if (!draft) throw HServerException(kErrorObjectMissing);
-  return *draft;
-}
+HObject& WorkFlowGetDraft() { return Require(WorkFlowFindDraft()); }
 
 HObject* WorkFlowFindDraft() {
   HTarget* form = HQXDataSystem::GetInstance().GetRequestDraft();
-  return form ? &GetChildObject(*form, "Draft") : nullptr;
+  return form ? &GetOrCreateChild(*form, "Draft") : nullptr;
 }
 
-HObject& WorkFlowGetDraftWork() { return GetChildObject(WorkFlowGetDraft(), "Work"); }
+HObject& WorkFlowGetDraftWork() { return GetOrCreateChild(WorkFlowGetDraft(), "Work"); }
 
-HObject& WorkFlowGetDraftTitle() { return GetChildObject(WorkFlowGetDraft(), "Title"); }
+HObject& WorkFlowGetDraftTitle() { return GetOrCreateChild(WorkFlowGetDraft(), "Title"); }
 
 bool WorkFlowHasDraftWork() {
   HObject* draft = WorkFlowFindDraft();
@@ -136,33 +124,6 @@ const HProperty* WorkFlowFindNamedValue(std::string_view name, const HValue& val
 }
 
 namespace workflow {
-
-std::vector<HObject*> ListMembers(HCollection* list) {
-  std::vector<HObject*> members;
-  for (HListWalk walk(list); HObject* member = walk.Next();) members.push_back(member);
-  return members;
-}
-
-std::vector<HObject*> ListChildren(HObject& parent, const char* name) {
-  return ListMembers(AsCollection(parent.GetObject(name)));
-}
-
-HObject& RequireMember(HCollection& list, uint32_t id) {
-  HObject* member = list.GetByOID(id);
-  if (!member) throw HServerException(kErrorObjectMissing);
-  return *member;
-}
-
-HObject& AppendTo(HObject& parent, const char* name) {
-  HCollection& list = GetChildList(parent, name);
-  HPersist* member = NewObjectLike(HTarget::kClassName, &parent);
-  if (!list.Add(member)) throw HServerException(kErrorCannotMakeObject);
-  return *member;
-}
-
-bool IsSet(HObject& object, const char* flag) { return object.GetProperty(flag).GetLong() != 0; }
-
-bool IsBlank(HObject& object, const char* key) { return object.GetProperty(key).IsEmpty(); }
 
 bool HasText(HObject& object, const char* key, std::string_view text) {
   const HValue value = object.GetProperty(key);

@@ -5,12 +5,12 @@
 #include <string_view>
 #include <vector>
 
-#include "apps/objects/copy_properties.h"
 #include "foundation/values/properties.h"
 #include "foundation/values/value.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
+#include "server/stored.h"
 
 // The ways to the workflow's stored objects. Each makes what is missing on its way, unless its name
 // says Find or Has. An id that names nothing is HServerException 501; where the user's own data is
@@ -61,15 +61,6 @@ inline constexpr char kRoute[] = "Titles";
 inline constexpr char kMembers[] = "Members";
 inline constexpr char kItems[] = "Items";
 
-// The members of a list, in its order; none when it is missing.
-std::vector<HObject*> ListMembers(HCollection* list);
-std::vector<HObject*> ListChildren(HObject& parent, const char* name);
-HObject& RequireMember(HCollection& list, uint32_t id);
-// A new plain object at the end of the parent's list of that name.
-HObject& AppendTo(HObject& parent, const char* name);
-
-bool IsSet(HObject& object, const char* flag);
-bool IsBlank(HObject& object, const char* key);
 // ASCII case does not matter.
 bool HasText(HObject& object, const char* key, std::string_view text);
 

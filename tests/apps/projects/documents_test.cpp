@@ -4,6 +4,7 @@
 #include "apps/notify/notifications/counts.h"
 #include "apps/notify/notifications/reading.h"
 #include "project_site.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -36,8 +37,8 @@ class ProjectDocuments : public ProjectSite {
       SetReadTime(project, id);
       if (!entry) return "";
       return TextOf(*entry, "HistoryOperation") + " " + TextOf(*entry, "HistoryModifier") +
-             (IsSet(*entry, "IsModify") ? " edit" : "") +
-             (IsSet(*entry, "Start") ? " started" : "");
+             (HasValue(*entry, "IsModify") ? " edit" : "") +
+             (HasValue(*entry, "Start") ? " started" : "");
     });
   }
 };
@@ -62,8 +63,8 @@ TEST_F(ProjectDocuments, AFileGoesThroughTheDraftAndBack) {
     LockDocument(project, id);
     SaveDraft({.name = "Paper", .remove_file = true}, FormOf({{"pBID", id}}));
     ModifyDocument(project, id, root, "");
-    EXPECT_FALSE(IsSet(GetDocument(project, id), "FileName") ||
-                 IsSet(GetDocument(project, id), "EID"));
+    EXPECT_FALSE(HasValue(GetDocument(project, id), "FileName") ||
+                 HasValue(GetDocument(project, id), "EID"));
   });
   EXPECT_THAT(site.ListFiles("xn5/file"), IsEmpty());
 }

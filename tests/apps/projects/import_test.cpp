@@ -5,6 +5,7 @@
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
 #include "project_site.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ class ProjectImport : public ProjectSite {
   static std::string Describe(HObject& node) {
     std::string text;
     for (const char* key : {"Name", "Leader", "Members", "Memo", "Private", "EndDate", "Finish"}) {
-      if (IsSet(node, key)) text += TextOf(node, key) + " ";
+      if (HasValue(node, key)) text += TextOf(node, key) + " ";
     }
     for (const HValueItem& item : AsRecord(&node)->GetValues())
       text += item.value.GetString().GetText();

@@ -4,6 +4,7 @@
 #include "foundation/values/flag.h"
 #include "objectdb/stores/database.h"
 #include "project_site.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -97,7 +98,7 @@ class ProjectModel : public ProjectSite {
   }
   void Tell(const Ids& told, uint32_t id) {
     for (const uint32_t user : told) {
-      if (user == actor || !Has(members, user)) continue;
+      if (user == actor || !HasId(members, user)) continue;
       Withdraw(user, id);
       notices[user].insert(notices[user].begin(), {id, site.GetTimeStamp()});
     }
@@ -106,7 +107,7 @@ class ProjectModel : public ProjectSite {
     std::erase_if(notices[actor], [&](const Notice& notice) { return WasRead(actor, notice); });
   }
   Ids KeepMembers(Ids ids) const {
-    std::erase_if(ids, [&](uint32_t id) { return !Has(members, id); });
+    std::erase_if(ids, [&](uint32_t id) { return !HasId(members, id); });
     return ids;
   }
 
@@ -116,10 +117,10 @@ class ProjectModel : public ProjectSite {
     const Ids chosen = PickUsers();
     HProperties form = FormOf({{"Name", "Launch"}, {"UID", own.leader}});
     for (const uint32_t user : users)
-      form.SetValue(HValue(user).GetString(), TrueOrEmpty(Has(chosen, user)));
+      form.SetValue(HValue(user).GetString(), TrueOrEmpty(HasId(chosen, user)));
     Act([&] { ModifyProject(project, form, Days(own.first, own.last)); });
     for (const uint32_t user : members) {
-      if (Has(chosen, user)) continue;
+      if (HasId(chosen, user)) continue;
       notices[user].clear();
       for (auto& [id, node] : nodes) {
         if (node.kind == Kind::kDocument) std::erase(node.users, user);
@@ -213,12 +214,12 @@ class ProjectModel : public ProjectSite {
     Act([&] { ModifyTask(project, id, Describe(task), Days(task.first, task.last), {}); });
     const Ids before = nodes[id].users;
     for (const uint32_t user : before) {
-      if (!Has(task.users, user)) Withdraw(user, id);
+      if (!HasId(task.users, user)) Withdraw(user, id);
     }
     std::erase_if(task.users,
-                  [&](uint32_t user) { return !Has(before, user) && !Has(members, user); });
+                  [&](uint32_t user) { return !HasId(before, user) && !HasId(members, user); });
     for (const uint32_t user : task.users) {
-      if (!Has(before, user) && !IsListed(user, id)) Tell({user}, id);
+      if (!HasId(before, user) && !IsListed(user, id)) Tell({user}, id);
     }
     nodes[id] = task;
     Touch();
@@ -328,7 +329,7 @@ class ProjectModel : public ProjectSite {
     for (HObject* member : ListRelated(stored, kMembers))
       stored_users.push_back(GetId(*member, "UID"));
     EXPECT_THAT(stored_users, testing::UnorderedElementsAreArray(node.users));
-    EXPECT_EQ(IsSet(stored, "Start"), node.is_started);
+    EXPECT_EQ(HasValue(stored, "Start"), node.is_started);
     size_t count = 1;
     for (const char* relation : {kThemes, kTasks, kDocuments}) {
       for (HObject* child : ListRelated(stored, relation))
@@ -354,7 +355,7 @@ class ProjectModel : public ProjectSite {
             HValue(!unread.empty()));
         EXPECT_EQ(IdsOf(GetProject(project).GetObject("TaskNotified")), unread[Kind::kTask]);
         EXPECT_EQ(IdsOf(GetProject(project).GetObject("DocNotified")), unread[Kind::kDocument]);
-        EXPECT_EQ(Has(ListFlaggedProjects(user), project), !notices[user].empty());
+        EXPECT_EQ(HasId(ListFlaggedProjects(user), project), !notices[user].empty());
       });
     }
   }

@@ -13,6 +13,7 @@
 #include "apps/projects/tree/themes.h"
 #include "apps/projects/tree/tree.h"
 #include "apps/projects/unread.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 #include "support/installation.h"
 
@@ -103,7 +104,7 @@ class ProjectSite : public testing::Test {
     return site.Get(user, [&] { return IdsOf(GetProject(project).GetObject(list)); });
   }
   bool IsFlagged(uint32_t user) const {
-    return site.Get(user, [&] { return Has(ListFlaggedProjects(user), project); });
+    return site.Get(user, [&] { return HasId(ListFlaggedProjects(user), project); });
   }
   std::set<std::string> ListFiles() const { return site.ListFiles("xn5/file/Project"); }
   std::string ReadFile(uint32_t id) const {

@@ -5,6 +5,7 @@
 #include "objectdb/stores/database.h"
 #include "project_site.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -187,7 +188,7 @@ TEST_F(ProjectSearch, ItKeepsNothingOfTheTreeInMemory) {
     for (uint32_t id = store.GetLastOID(); id > 0; --id) {
       bool newly_loaded = false;
       HPersist* object = store.GetObject(id, &newly_loaded);
-      if (!object || !IsSet(*object, "Class")) continue;
+      if (!object || !HasValue(*object, "Class")) continue;
       EXPECT_TRUE(newly_loaded) << object->GetClassName();
       ++nodes;
     }

@@ -4,6 +4,7 @@
 #include "project_site.h"
 #include "server/named_objects.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -221,8 +222,8 @@ TEST_F(ProjectTree, TheFilterMarksWhatIsShown) {
       std::string shown;
       for (HObject* node :
            {&Theme(themes[0]), &Theme(themes[1]), &Task(tasks[0]), &Task(tasks[1])}) {
-        if (IsSet(*node, "Enable"))
-          shown += TextOf(*node, "Name") + (IsSet(*node, "Next") ? "," : "");
+        if (HasValue(*node, "Enable"))
+          shown += TextOf(*node, "Name") + (HasValue(*node, "Next") ? "," : "");
       }
       EXPECT_EQ(shown, view.shown);
     });
@@ -240,7 +241,7 @@ TEST_F(ProjectTree, AUserKeepsHisOwnView) {
     CloseAllFolders(project);
     const uint32_t theme = MakeTheme(root, "Theme");
     MakeTask(theme, "Task");
-    EXPECT_TRUE(IsSet(own, "Close"));
+    EXPECT_TRUE(HasValue(own, "Close"));
     EXPECT_EQ(AsRecord(own.GetObject("Folder"))->GetValueAt(theme), HValue(1));
     EXPECT_FALSE(AsRecord(own.GetObject("Folder"))->HasValueAt(root));
   });
@@ -256,7 +257,7 @@ TEST_F(ProjectTree, ListsAreGroupedAndOrderedForPages) {
       list.GetTail()->SetProperty("UID", list.GetCount());
     }
     const auto make_list = [&] {
-      return &GetChild(*list.GetByOID(AddItem(project, {"Spare"})), "List", "Items");
+      return &GetOrCreateChild<HValues>(*list.GetByOID(AddItem(project, {"Spare"})), "List");
     };
     HObject *sorted = make_list(), *groups = make_list(), *run = make_list();
     SortBySubID({sorted, &list, groups});

@@ -8,8 +8,10 @@
 #include "apps/reports/life_cycle.h"
 #include "apps/reports/notices.h"
 #include "office.h"
+#include "server/stored.h"
 #include "support/phone.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -146,7 +148,7 @@ TEST_F(ReportCommand, AChangedItemKeepsItsType) {
     HObject& item = *GetFormItems().GetByOID(id);
     EXPECT_EQ(item.GetProperty("Name"), HValue("Result"));
     EXPECT_EQ(item.GetProperty("Type"), HValue("Select"));
-    EXPECT_FALSE(reports::IsSet(item, "Necessary"));
+    EXPECT_FALSE(HasFlag(item, "Necessary"));
     EXPECT_EQ(AsVector(item.GetObject("Menu"))->GetCount(), 1);
   });
 }
@@ -177,8 +179,7 @@ TEST_F(ReportCommand, ThoseToNotifyFollowMembersAndCompaniesUntilTheyAreChosen) 
   const uint32_t company = AddCompany("Asahi");
   const uint32_t hanako = site.GetUserId("hanako"), jiro = site.GetUserId("jiro");
   site.Post("taro", [&] {
-    reports::IdList(*AddressLogic::FindCard(company), "Users")
-        .Assign(Ids{jiro, reports::GetLoginId()});
+    reports::IdList(*AddressLogic::FindCard(company), "Users").Assign(Ids{jiro, FindLoginUserId()});
   });
   Send("taro", Field("CID", company), {"InitDraft"});
   EXPECT_THAT(ListInDraft("taro", "Notify"), ElementsAre(jiro));
@@ -242,7 +243,7 @@ TEST_F(ReportCommand, TheHistoryTellsWhatWasNewOnOpening) {
       if (!entry) return "";
       return HString::Formatted("%ld %s%s", entry->GetProperty("HistoryOperation").GetLong(),
                                 entry->GetProperty("HistoryModifier").GetString(),
-                                reports::IsSet(*entry, "ContentChanged") ? " edit" : "")
+                                HasFlag(*entry, "ContentChanged") ? " edit" : "")
           .GetText();
     });
     site.PassTime(60);
@@ -272,7 +273,7 @@ TEST_F(ReportCommand, ReadingCleansTheUnreadListAfterAHundredReadings) {
     });
     return site.Get("hanako", [] {
       return std::pair(GetPersonalReport().GetProperty("Check").GetLong(),
-                       reports::GetUnreadList(reports::GetLoginId()).IsEmpty());
+                       reports::GetUnreadList(FindLoginUserId()).IsEmpty());
     });
   };
   EXPECT_EQ(read_with_count(98), std::pair(99, false));

@@ -7,6 +7,7 @@
 #include "apps/schedule/events/entering.h"
 #include "apps/schedule/limits.h"
 #include "office.h"
+#include "server/stored.h"
 #include "support/phone.h"
 #include "support/processes.h"
 
@@ -190,7 +191,7 @@ TEST_F(ReportEvents, AKilledEntryChangesReportCardAndEventTogetherOrNotAtAll) {
       ++(ReportOf(event) != 0 ? entered : lost);
       site.Get("taro", [&] {
         EXPECT_EQ(GetReports().GetCount(), entered);
-        EXPECT_EQ(std::ssize(reports::ListEntries(*AddressLogic::FindCard(company), "Reports")),
+        EXPECT_EQ(std::ssize(ListMembers(AddressLogic::FindCard(company)->GetObject("Reports"))),
                   entered);
       });
     }

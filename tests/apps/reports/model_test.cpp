@@ -9,6 +9,7 @@
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
 #include "office.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -180,7 +181,7 @@ class ReportSteps : public ReportOffice {
       for (const auto& [id, report] : plain) {
         if (report.companies.contains(company)) expected.emplace_back(id, report.day);
       }
-      for (HObject* link : reports::ListEntries(*AddressLogic::FindCard(company), "Reports")) {
+      for (HObject* link : ListMembers(AddressLogic::FindCard(company)->GetObject("Reports"))) {
         links.emplace_back(link->GetProperty("RID").GetDWord(),
                            link->GetProperty("SetDate").GetDate().day);
       }

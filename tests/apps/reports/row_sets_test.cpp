@@ -4,7 +4,9 @@
 #include "apps/reports/searches.h"
 #include "objectdb/search/detailed_search.h"
 #include "office.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -59,7 +61,7 @@ class ReportRows : public ReportOffice {
   }
 
   static HObject& Received() {
-    return *GetReportUser(reports::GetLoginId()).GetRelation("Received")->GetObject("RowSet");
+    return *GetReportUser(FindLoginUserId()).GetRelation("Received")->GetObject("RowSet");
   }
   static HObject& ByDay() {
     return *reports::GetRoot().GetRelation("Calendar")->GetObject("RowSet");
@@ -202,7 +204,7 @@ TEST_F(ReportRows, AConditionKeepsWhatItsOperatorCompares) {
     const auto save = [&] {
       AddArguments(form);
       const uint32_t id = AddQuery({.name = "Saved", .rule = {.count = 1'000'000}}, Form());
-      const auto conditions = reports::ListEntries(*GetQueries().GetByOID(id), "Conditions");
+      const auto conditions = ListMembers(GetQueries().GetByOID(id)->GetObject("Conditions"));
       EXPECT_LE(std::ssize(conditions), Form().GetCount());
       EXPECT_EQ(conditions.front()->GetProperty("Text"), stored) << form;
     };
@@ -224,9 +226,9 @@ TEST_F(ReportRows, AChangedSearchKeepsOnlyItsCreator) {
     HObject& query = *GetQueries().GetByOID(id);
     EXPECT_EQ(query.GetProperty("UID").GetDWord(), site.GetUserId("taro"));
     EXPECT_EQ(query.GetProperty("MID").GetDWord(), site.GetUserId("hanako"));
-    EXPECT_FALSE(reports::IsSet(query, "Limited"));
+    EXPECT_FALSE(HasFlag(query, "Limited"));
     EXPECT_THAT(reports::IdList(query, "Users").Get(), testing::IsEmpty());
-    EXPECT_THAT(reports::ListEntries(query, "Conditions"), testing::IsEmpty());
+    EXPECT_THAT(ListMembers(query.GetObject("Conditions")), testing::IsEmpty());
   });
 
   site.Post("taro", [&] { RemoveQuery(id); });

@@ -2,6 +2,7 @@
 #include "apps/schedule/calendar/banner_map.h"
 #include "apps/schedule/schedule_test.h"
 #include "objectdb/model/value_list.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 
 namespace {
@@ -186,7 +187,7 @@ TEST_F(Calendar, ListsPrivateEventsByWhoLooks) {
     EXPECT_THAT(list({{"SID", taro}, {"NoPrivate", "1"}}), ElementsAre("untimed", "timed"));
 
     auto* ids = calendar.GetDatabase()->NewObject<HValues>();
-    ReplaceIds(*ids, {jiro, room});
+    SetIds(*ids, {jiro, room});
     calendar.SetObject("UIDs", ids);
     EXPECT_THAT(list({{"MultiSearch", 1}}), ElementsAre("of jiro"));
     calendar.SetObject("FIDs", ids);
@@ -275,7 +276,7 @@ TEST_F(Calendar, MakesTitleLinesThatKeepPrivateTitlesAndEncodeTheirArguments) {
 
 TEST_F(Calendar, KeepsBannerMapsFreeOfOverlaps) {
   site.Post("taro", [] {
-    HBannerMap& map = GetChild<HBannerMap>(GetCalendarRoot(), "Holidays");
+    HBannerMap& map = GetOrCreateChild<HBannerMap>(GetCalendarRoot(), "Holidays");
     const auto add = [&](const HDate& first, const HDate& last) {
       return ErrorOf([&] { map.AddRange({first, last}, map.GetDatabase()->NewObject<HTarget>()); });
     };

@@ -11,6 +11,7 @@
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "support/phone.h"
 
 namespace {
@@ -131,7 +132,7 @@ TEST_F(CalendarCommand, MarksTheNoticesThatTheDesktopLeft) {
   const Ids notices = site.Post("taro", [&] {
     Ids ids;
     for (const HDate& day : {HDate(2024, 4, 29), HDate(2024, 4, 30), May(2)}) {
-      HTarget& notice = AddToList(GetChild<HContainerList>(GetUserObject(taro), "Items"));
+      HTarget& notice = AddMember(GetOrCreateChild<HContainerList>(GetUserObject(taro), "Items"));
       notice.SetProperty("EID", day == May(2) ? id : 1);
       notice.SetProperty("Date", day);
       GetNotices(GetUserObject(taro)).Add(&notice);

@@ -7,6 +7,7 @@
 #include "apps/schedule/events/free_times.h"
 #include "apps/schedule/holidays.h"
 #include "apps/schedule/schedule_test.h"
+#include "server/named_objects.h"
 #include "support/phone.h"
 #include "support/processes.h"
 #include "support/random_steps.h"
@@ -93,7 +94,7 @@ TEST_F(Facilities, StayWithASeriesThroughItsSplits) {
     StoreRegularEvent({May(20), id, mondays, content}, ApplyMode::kFromThisDay, {});
     for (const int32_t day : {6, 13, 20, 27, 34})
       EXPECT_THAT(TitlesOn(May(day)), ElementsAre("weekly"));
-    EXPECT_THAT(ReadIds(FindStoredEvent(id)->FindList(kExceptionDates)), testing::SizeIs(1));
+    EXPECT_THAT(ListIds(FindStoredEvent(id)->GetObject(kExceptionDates)), testing::SizeIs(1));
   });
 }
 

@@ -12,6 +12,7 @@
 #include "apps/schedule/limits.h"
 #include "apps/schedule/stored_data.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "support/installation.h"
 #include "system/data_system.h"
 
@@ -67,7 +68,7 @@ class ScheduleTest : public testing::Test {
   }
 
   static uint32_t AddFacility(const char* name) {
-    HTarget& facility = AddToList(dynamic_cast<HObject&>(GetFacilities()));
+    HTarget& facility = AddMember(GetFacilities());
     facility.SetPropertyText("Name", name);
     return facility.GetOID();
   }

@@ -10,8 +10,8 @@
 #include "apps/schedule/schedule_test.h"
 #include "foundation/values/lists.h"
 #include "platform/environment.h"
-#include "server/children.h"
 #include "server/resources.h"
+#include "server/stored.h"
 #include "support/mail_servers.h"
 #include "system/personal_logic.h"
 #include "system/upgrade.h"
@@ -51,7 +51,7 @@ TEST_F(Settings, MenuKeysNameTheirKindColourAndEntry) {
 
 TEST_F(Settings, AnUpgradeConvertsTheOlderMenu) {
   Administer([] {
-    GetChildValues(GetCalendarRoot(), "Events").Add("Meet");
+    GetOrCreateValues(GetCalendarRoot(), "Events").Add("Meet");
     GetCurrentSystem().GetObject("Config")->SetProperty("SchemeVer", 8);
   });
   site.Job(UpgradeStoredFormats);

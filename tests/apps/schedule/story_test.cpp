@@ -21,6 +21,7 @@
 #include "apps/schedule/people/phone_memos.h"
 #include "apps/schedule/schedule_test.h"
 #include "mailnet/mime_entity.h"
+#include "server/stored.h"
 #include "support/mail_servers.h"
 #include "system/system_logic.h"
 
@@ -72,7 +73,7 @@ class Story : public ScheduleTest {
     });
   }
   Ids GetCandidates(uint32_t id) {
-    return site.Get("taro", [&] { return ReadIds(FindStoredEvent(id)->FindList("TempEvents")); });
+    return site.Get("taro", [&] { return ListIds(FindStoredEvent(id)->GetObject("TempEvents")); });
   }
   uint32_t Comment(const char* account, const HDate& day, uint32_t id, const char* text,
                    const Ids& mentioned = {}) {
@@ -279,7 +280,7 @@ TEST_F(Story, TellsDatesInWords) {
 
 TEST_F(Story, EachUserHearsWhatHeHasAskedFor) {
   site.Post("hanako",
-            [&] { GetChild<HTarget>(GetUserObject(hanako), "Notify").SetProperty("Delete", 1); });
+            [&] { GetOrCreateChild(GetUserObject(hanako), "Notify").SetProperty("Delete", 1); });
   const uint32_t id = Enter("taro", "talk", At(May(2)), {{hanako, jiro}});
   Act("ken", [&] { JoinEvent(May(2), id); });
   EXPECT_THAT(News("hanako"), IsEmpty());

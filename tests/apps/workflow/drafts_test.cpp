@@ -8,7 +8,7 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/exception.h"
 #include "office.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 #include "support/local_servers.h"
 #include "support/processes.h"
@@ -59,7 +59,7 @@ TEST_F(Drafts, TakeNoTotalFromTheRequest) {
       AddItem(form, "Calculation", {{"CalcType", "Sum"}, {"Term", price}, {"Term", price}});
   Compose("ann", "ID=" + Text(form), WorkFlowCreateWork);
   Compose("ann", "", [] {
-    const std::vector<HObject*> items = ListChildren(WorkFlowGetDraftWork(), kItems);
+    const std::vector<HObject*> items = ListMembers(WorkFlowGetDraftWork().GetObject(kItems));
     AddArguments(Text(items[0]->GetOID()) + "=21&" + Text(items[1]->GetOID()) + "=1");
     CallCommand("WorkFlow", "FileClear");
   });
@@ -100,7 +100,7 @@ TEST_F(Drafts, GetTheMembersThatTheRouteFormNames) {
       AddArguments(arguments);
       CallCommand("WorkFlow", "WorkRoute");
       std::string members;
-      for (HObject* member : ListChildren(step, kMembers)) {
+      for (HObject* member : ListMembers(step.GetObject(kMembers))) {
         members += (member->GetProperty("User").GetString() + " ").GetText();
       }
       EXPECT_EQ(members, test.members) << test.form;
@@ -177,7 +177,7 @@ class Attachments : public WorkFlowTest {
   void Change() {
     if (!draft_) return;
     Try("", [&](Files& draft) {
-      const uint32_t field = ListChildren(WorkFlowGetDraftWork(), kItems).at(0)->GetOID();
+      const uint32_t field = ListMembers(WorkFlowGetDraftWork().GetObject(kItems)).at(0)->GetOID();
       if (chance_.OneIn(4)) {
         draft = {};
         return WorkFlowClearAllFiles();
@@ -228,7 +228,7 @@ class Attachments : public WorkFlowTest {
                    std::set<std::string>& paths) {
     Files stored;
     const std::vector<uint32_t> of_items = ListItemAttachments(work);
-    for (HObject* record : ListChildren(work, kFiles)) {
+    for (HObject* record : ListMembers(work.GetObject(kFiles))) {
       const std::string name = record->GetProperty("FileName").GetString().GetText();
       if (std::ranges::count(of_items, record->GetOID()))
         stored.of_item = name;
@@ -249,7 +249,7 @@ class Attachments : public WorkFlowTest {
       std::set<std::string> paths;
       if (draft_) CompareWork(WorkFlowGetDraftWork(), *draft_, own, paths);
       for (const auto& [id, files] : saved_)
-        CompareWork(RequireMember(WorkFlowGetDraftWorks(), id), files, own, paths);
+        CompareWork(Require(FindMember(&WorkFlowGetDraftWorks(), id)), files, own, paths);
       for (const auto& [id, files] : works_)
         CompareWork(WorkFlowGetWork(id), files, "WorkFlow/", paths);
       std::set<std::string> on_disk = site_.ListFiles("xn5/file");
@@ -330,7 +330,7 @@ for _ in range(1500):
     print(f"{a:f} {name} {b:f} {places} {result + 0:f}")
 )"}));
   site_.Post("ann", [&] {
-    HObject& item = AppendTo(WorkFlowGetRoot(), kItems);
+    HObject& item = AddMember(GetOrCreateList(WorkFlowGetRoot(), kItems));
     item.SetProperty("CalcType", "Operation");
     int count = 0;
     for (std::string a, name, b, places, result; cases >> a >> name >> b >> places >> result;
@@ -339,7 +339,7 @@ for _ in range(1500):
       item.SetProperty("Operator", name.c_str());
       item.SetProperty("Number2", ToNumberIfOne(b.c_str()));
       item.SetProperty("Decimal", places.c_str());
-      WorkFlowCalculate(GetChildList(WorkFlowGetRoot(), kItems), item, item);
+      WorkFlowCalculate(GetOrCreateList(WorkFlowGetRoot(), kItems), item, item);
       EXPECT_EQ(WorkFlowValueToText(item.GetProperty(kValue), {.has_commas = false}).GetText(),
                 result)
           << a << " " << name << " " << b << " to " << places;
@@ -349,8 +349,8 @@ for _ in range(1500):
       item.SetProperty("Number1", 1);
       item.SetProperty("Operator", name);
       item.SetProperty("Number2", b);
-      WorkFlowCalculate(GetChildList(WorkFlowGetRoot(), kItems), item, item);
-      EXPECT_TRUE(IsBlank(item, kValue)) << name;
+      WorkFlowCalculate(GetOrCreateList(WorkFlowGetRoot(), kItems), item, item);
+      EXPECT_TRUE(!HasValue(item, kValue)) << name;
     }
   });
 }

@@ -4,8 +4,8 @@
 #include "apps/workflow/rights.h"
 #include "objectdb/model/target.h"
 #include "office.h"
-#include "server/children.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace workflow;
 
@@ -30,7 +30,7 @@ std::string Describe(HObject& object) {
   std::string text;
   for (const std::string& fact : facts) text += fact + " ";
   for (const char* list : {kRoute, kMembers, kItems}) {
-    for (HObject* child : ListChildren(object, list)) text += "(" + Describe(*child) + ")";
+    for (HObject* child : ListMembers(object.GetObject(list))) text += "(" + Describe(*child) + ")";
   }
   const HVector* choices = AsVector(object.GetObject(kItems));
   for (int32_t i = 0; choices && i < choices->GetCount(); ++i)
@@ -104,10 +104,10 @@ TEST_F(Forms, ACopyCalculatesWithItsOwnItems) {
   const uint32_t copy = site_.Post("ann", [&] {
     const uint32_t id = WorkFlowCopyForm(form, {"Form"});
     EXPECT_EQ(Describe(WorkFlowGetForm(id)), Describe(WorkFlowGetForm(form)));
-    copies = ListIdsOf(GetChildList(WorkFlowGetForm(id), kItems));
+    copies = ListIdsOf(GetOrCreateList(WorkFlowGetForm(id), kItems));
 
     AddArguments("IID=" + Text(choice) + "&IID=" + Text(price));
-    HCollection& items = GetChildList(WorkFlowGetForm(form), kItems);
+    HCollection& items = GetOrCreateList(WorkFlowGetForm(form), kItems);
     WorkFlowMoveFormItems(kUp, form);
     WorkFlowMoveFormItems(kDown, form);
     EXPECT_EQ(ListIdsOf(items), (Ids{total, choice, price}));
@@ -227,7 +227,7 @@ TEST_F(Forms, AreImportedFromEveryOlderFormat) {
       for (const auto& block : blocks) EXPECT_EQ(WorkFlowImportBlock(block), 0);
       EXPECT_EQ(Describe(*form), description);
     }
-    const std::vector<HObject*> items = ListChildren(*form, kItems);
+    const std::vector<HObject*> items = ListMembers(form->GetObject(kItems));
     EXPECT_EQ(items.at(1)->GetProperty("Operand1").GetDWord(), items.at(0)->GetOID());
   });
 }

@@ -13,6 +13,7 @@
 #include "apps/workflow/works/actions.h"
 #include "objectdb/model/container_list.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "support/phone.h"
 
 // An installation in which ann applies, and the others approve.
@@ -94,7 +95,7 @@ class WorkFlowTest : public testing::Test {
   }
 
   static HObject& GetStep(HObject& holder, size_t nth) {
-    return *workflow::ListChildren(holder, workflow::kRoute).at(nth);
+    return *ListMembers(holder.GetObject(workflow::kRoute)).at(nth);
   }
 
   Installation site_;

@@ -7,6 +7,7 @@
 #include "apps/workflow/works/members.h"
 #include "apps/workflow/works/work.h"
 #include "office.h"
+#include "server/stored.h"
 #include "support/patience.h"
 #include "support/processes.h"
 #include "support/random_steps.h"
@@ -296,7 +297,8 @@ TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {
   EXPECT_EQ(ErrorOf([&] { Compose("ann", "DRKey=old", WorkFlowResendWork); }), 16319);
   site_.Get("ann", [&] {
     HObject& member = *ListUsersOf(GetStep(WorkFlowGetWork(work), 0)).at(0);
-    EXPECT_EQ(ListChildren(member, "ResultHistories").at(0)->GetProperty("Result"), "SentBack");
+    EXPECT_EQ(ListMembers(member.GetObject("ResultHistories")).at(0)->GetProperty("Result"),
+              "SentBack");
   });
 }
 

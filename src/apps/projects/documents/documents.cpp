@@ -6,7 +6,9 @@
 #include "apps/projects/tree/tree.h"
 #include "apps/projects/unread.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 
 using namespace projects;
@@ -78,7 +80,7 @@ void DeleteDocument(uint32_t project_id, uint32_t document_id) {
 
 void RemoveDocumentData(HProject& project, HObject& document) {
   UnnotifyAll(project, kUnreadDocuments, document.GetOID());
-  if (IsSet(document, kFileName)) {
+  if (HasValue(document, kFileName)) {
     GetCurrentSystem().GetFileTransaction().RemoveStoredFile(kFileArea, document.GetOID());
   }
   comments::RemoveFilesOfComments(kDocumentThreads, document);
@@ -99,7 +101,7 @@ void SetDocumentNotifyUsers(uint32_t project_id, uint32_t document_id,
   HVector& readers = GetReaders(document);
   for (const HObject* user : ListRelated(GetListElement(project_id), kUsers)) {
     const uint32_t id = user->GetOID();
-    if (readers.Contains(id) == Has(user_ids, id)) continue;
+    if (readers.Contains(id) == HasId(user_ids, id)) continue;
     if (readers.Contains(id)) {
       readers.Remove(id);
       Unnotify(project, id, kUnreadDocuments, document_id);
@@ -114,7 +116,7 @@ void SetDocumentNotifyUsers(uint32_t project_id, uint32_t document_id,
 
 void LockDocument(uint32_t project_id, uint32_t document_id) {
   HObject& document = GetDocument(project_id, document_id);
-  document.SetPropertyDWord(kEditorId, GetLoginId());
+  document.SetPropertyDWord(kEditorId, FindLoginUserId());
   document.SetProperty(kEditTime, notify::GetNow());
   UpdateProject(project_id);
 }

@@ -9,8 +9,10 @@
 #include "server/file_steps.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace projects;
@@ -41,7 +43,7 @@ HString GetDocumentPath(const HObject& document) {
 HObject* FindDraft() { return HProjectLogic::GetPersonalProjectRoot().GetObject(kDraft); }
 
 void CopyTexts(HObject& from, HObject& to) {
-  CopyProperties(from, {kName, kContents, kDisableSimpleReply, kSimpleReplyName}, to);
+  CopyProperties(to, from, {kName, kContents, kDisableSimpleReply, kSimpleReplyName});
 }
 
 void RemoveFile(HObject& draft) {
@@ -52,7 +54,7 @@ void RemoveFile(HObject& draft) {
 }
 
 HObject& AddFile(HObject& draft, const HString& name, int64_t size) {
-  HObject& file = GetChild(draft, kFile);
+  HObject& file = GetOrCreateChild(draft, kFile);
   file.SetProperty(kFileName, name);
   file.SetPropertyLong(kSize, static_cast<int32_t>(size));
   MakeFolderOf(file);
@@ -78,7 +80,7 @@ std::vector<uint32_t> KeepMembers(uint32_t project_id, std::vector<uint32_t> use
 }
 
 void PostFile(HObject& draft, HObject& document, HProjectLogic::DocumentAge age) {
-  if (IsSet(document, kFileName)) GetFileSteps().AddRemove(GetDocumentPath(document));
+  if (HasValue(document, kFileName)) GetFileSteps().AddRemove(GetDocumentPath(document));
   document.RemoveProperty(kFileName);
   HObject* file = draft.GetObject(kFile);
   if (!file) return;
@@ -94,7 +96,7 @@ void PostFile(HObject& draft, HObject& document, HProjectLogic::DocumentAge age)
 
 namespace HProjectLogic {
 
-HObject& GetDraft() { return GetChild(GetPersonalProjectRoot(), kDraft); }
+HObject& GetDraft() { return GetOrCreateChild(GetPersonalProjectRoot(), kDraft); }
 
 void SaveDraft(const DraftChange& change, const HProperties& form) {
   HObject& draft = GetDraft();
@@ -114,7 +116,7 @@ void ResetDraft(uint32_t project_id) {
   draft.RemoveProperty(kName);
   draft.RemoveProperty(kContents);
   RemoveFile(draft);
-  SetReaders(draft, KeepMembers(project_id, {GetLoginId()}));
+  SetReaders(draft, KeepMembers(project_id, {FindLoginUserId()}));
 }
 
 void DeleteDraft() {
@@ -130,7 +132,7 @@ void LoadDocumentToDraft(uint32_t project_id, uint32_t document_id) {
   CopyTexts(document, draft);
   SetReaders(draft, KeepMembers(project_id, ListReaders(document)));
   RemoveFile(draft);
-  if (!IsSet(document, kFileName)) return;
+  if (!HasValue(document, kFileName)) return;
   const HObject& file = AddFile(draft, GetText(document, kFileName),
                                 GetAttachedFileSizeByIds(kFileArea, document_id, 0));
   GetFileSteps().AddCopy(GetDocumentPath(document), GetDraftPath(file));
@@ -149,8 +151,8 @@ void RemoveDraftNotifyMember(const HProperties& form) {
 }
 
 void PostDraft(HObject& document, DocumentAge age) {
-  HObject& draft = RequireClass<HObject>(FindDraft());
-  if (!IsSet(draft, kName)) throw HServerException(kErrorBlankText);
+  HObject& draft = Require(FindDraft());
+  if (!HasValue(draft, kName)) throw HServerException(kErrorBlankText);
   CopyTexts(draft, document);
   PostFile(draft, document, age);
   std::vector<uint32_t> readers = ListReaders(draft);

@@ -5,6 +5,7 @@
 #include "apps/projects/store.h"
 #include "objectdb/stores/database.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 
 using namespace projects;
 
@@ -54,7 +55,7 @@ bool HProjectNotifiedCollection::Add(HObject* object) {
   return true;
 }
 
-bool HProjectNotifiedCollection::ContainsOID(uint32_t oid) { return Has(ids_, oid); }
+bool HProjectNotifiedCollection::ContainsOID(uint32_t oid) { return HasId(ids_, oid); }
 
 HIterator* HProjectNotifiedCollection::GetIterator() {
   position_ = 0;

@@ -8,6 +8,7 @@
 #include "apps/projects/unread.h"
 #include "apps/users/membership.h"
 #include "foundation/values/flag.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace projects;
@@ -28,9 +29,9 @@ HString JoinPath(HObject& node, const char* separator, PathStart start) {
 HValue GetStatus(HObject& task) {
   const HValue today = GetCurrentSystem().GetRequestDate();
   const auto is_past = [&](const char* key) { return task.GetProperty(key).Compare(today) < 0; };
-  if (IsSet(task, kFinish)) return HProjectTask::kStatusFinished;
-  if (IsSet(task, kLate) || is_past(kLastDay)) return HProjectTask::kStatusLate;
-  if (IsSet(task, kStart)) return HProjectTask::kStatusOnTime;
+  if (HasValue(task, kFinish)) return HProjectTask::kStatusFinished;
+  if (HasValue(task, kLate) || is_past(kLastDay)) return HProjectTask::kStatusLate;
+  if (HasValue(task, kStart)) return HProjectTask::kStatusOnTime;
   return is_past(kFirstDay) ? HProjectTask::kStatusLate : HValue();
 }
 
@@ -103,9 +104,9 @@ Period HProjectObject::GetView() const {
 Spans HProjectObject::MeasurePlan() { return MeasureSpans(GetPeriod(*this), GetView()); }
 
 Spans HProjectObject::MeasureWork() {
-  if (!IsSet(*this, kStart)) return MeasureEmptyRow(GetView());
-  const HDate last =
-      IsSet(*this, kFinish) ? GetProperty(kFinish).GetDate() : GetCurrentSystem().GetRequestDate();
+  if (!HasValue(*this, kStart)) return MeasureEmptyRow(GetView());
+  const HDate last = HasValue(*this, kFinish) ? GetProperty(kFinish).GetDate()
+                                              : GetCurrentSystem().GetRequestDate();
   return MeasureSpans({GetProperty(kStart).GetDate(), last}, GetView());
 }
 

@@ -5,6 +5,7 @@
 #include "apps/users/membership.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/stores/database.h"
+#include "server/stored.h"
 
 using namespace projects;
 
@@ -31,7 +32,7 @@ Values ListReaderNames(HObject& document) {
   Values names;
   for (const uint32_t id : ListReaders(document)) {
     HObject* user = users::FindUser(id);
-    if (user && IsSet(*user, kName)) names.push_back(user->GetProperty(kName));
+    if (user && HasValue(*user, kName)) names.push_back(user->GetProperty(kName));
   }
   return names;
 }

@@ -5,6 +5,8 @@
 #include "apps/projects/rights.h"
 #include "apps/users/membership.h"
 #include "objectdb/stores/database.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace HProjectLogic;
 
@@ -40,10 +42,10 @@ bool Overlaps(const Period& own, const Period& wanted) {
 
 bool AcceptProject(const Scope& scope, HProject& project) {
   using enum Scope::ProjectStatus;
-  if (scope.project_status == (IsSet(project, kFinish) ? kRunning : kFinished)) return false;
+  if (scope.project_status == (HasValue(project, kFinish) ? kRunning : kFinished)) return false;
   const bool needs_membership =
-      scope.only_own_projects || (IsPrivateAccessEnabled() && IsSet(project, kPrivate));
-  if (needs_membership && !IsProjectMember(project.GetProjectId(), GetLoginId())) return false;
+      scope.only_own_projects || (IsPrivateAccessEnabled() && HasValue(project, kPrivate));
+  if (needs_membership && !IsProjectMember(project.GetProjectId(), FindLoginUserId())) return false;
   return Overlaps(GetPeriod(project), scope.period);
 }
 

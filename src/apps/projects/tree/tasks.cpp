@@ -7,6 +7,7 @@
 #include "apps/projects/unread.h"
 #include "foundation/values/flag.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/stamps.h"
 
@@ -34,11 +35,11 @@ void SetProgress(HObject& task, const Progress& progress) {
 }
 
 void AnnounceProgress(HProject& project, HObject& task, const Progress& progress, Notices notices) {
-  const bool was_finished = IsSet(task, kFinish);
+  const bool was_finished = HasValue(task, kFinish);
   if (notices == Notices::kOn) {
     if (IsGiven(progress.finish)) {
       if (!was_finished) NotifyTaskFinished(project, task);
-    } else if (IsGiven(progress.start) && !IsSet(task, kStart)) {
+    } else if (IsGiven(progress.start) && !HasValue(task, kStart)) {
       NotifyTaskStarted(project, task);
     }
   }
@@ -74,7 +75,7 @@ void AddMembers(HProject& project, HObject& task, std::span<const uint32_t> user
 void KeepOnlyMembers(HProject& project, HObject& task, std::span<const uint32_t> user_ids) {
   for (HObject* member : ListRelated(task, kMembers)) {
     const uint32_t user_id = GetId(*member, kUserId);
-    if (Has(user_ids, user_id)) continue;
+    if (HasId(user_ids, user_id)) continue;
     UnnotifyTask(project, task, user_id);
     GetMembers(task).Remove(member);
   }

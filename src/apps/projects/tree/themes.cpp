@@ -5,6 +5,7 @@
 #include "apps/projects/tree/tree.h"
 #include "apps/projects/tree/view.h"
 #include "apps/projects/unread.h"
+#include "server/stored.h"
 #include "system/stamps.h"
 
 using namespace projects;
@@ -87,7 +88,7 @@ void CopyChildren(HProject& project, HObject& source, HObject& target, uint32_t 
 
 void CopyThemeValues(HObject& source, HObject& copy) {
   CopyPlan(source, copy);
-  CopyProperties(source, {kLeaderId, kLeader}, copy);
+  CopyProperties(copy, source, {kLeaderId, kLeader});
 }
 
 }  // namespace HProjectLogic

@@ -6,6 +6,7 @@
 #include "apps/projects/errors.h"
 #include "apps/projects/unread.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace projects;
 
@@ -84,8 +85,7 @@ HObject* FindBranch(HProject& project, uint32_t id) {
 
 Plan ReadPlan(HProject& project, const HProperties& form, const Period& period) {
   const HString name = RequireText(form, kName);
-  HObject& parent =
-      RequireClass<HObject>(FindBranch(project, form.GetValue(kParentField).GetDWord()));
+  HObject& parent = Require(FindBranch(project, form.GetValue(kParentField).GetDWord()));
   CheckPeriod(period);
   if (!HProjectLogic::IsWithinPeriod(parent, period)) throw HQXException(kErrorOutsideParent);
   return {name, form.GetValue(kMemo).GetString(), parent, period};
@@ -99,7 +99,7 @@ void ApplyPlan(const Plan& plan, const NodeKind& kind, HObject& node) {
 }
 
 void CopyPlan(HObject& source, HObject& copy) {
-  CopyProperties(source, {kName, kMemo, kFirstDay, kLastDay}, copy);
+  CopyProperties(copy, source, {kName, kMemo, kFirstDay, kLastDay});
   StampNew(copy);
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/values/flag.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace projects;
@@ -28,8 +29,7 @@ bool IsShownWhenEmpty(HObject& node, uint32_t user_id, TaskFilter filter) {
 }
 
 HRecord& GetFolderStates(uint32_t project_id) {
-  return RequireClass<HRecord>(
-      &GetChild(GetPersonalProjectRecord(project_id), "Folder", HRecord::kClassName));
+  return GetOrCreateChild<HRecord>(GetPersonalProjectRecord(project_id), "Folder");
 }
 
 }  // namespace
@@ -39,9 +39,9 @@ bool projects::PassesFilter(HObject& task, TaskFilter filter) {
     case TaskFilter::kLate:
       return GetText(task, HProjectTask::kStatus) == HProjectTask::kStatusLate;
     case TaskFilter::kUnfinished:
-      return !IsSet(task, kFinish);
+      return !HasValue(task, kFinish);
     case TaskFilter::kFinished:
-      return IsSet(task, kFinish);
+      return HasValue(task, kFinish);
     default:
       return true;
   }

@@ -4,6 +4,7 @@
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/stores/database.h"
+#include "server/named_objects.h"
 #include "system/stamps.h"
 
 namespace {
@@ -55,11 +56,11 @@ bool HCalendarEvent::Lists(const char* list, uint32_t id) {
 }
 
 schedule::Ids GetEventUserIds(HCalendarEvent& event) {
-  return schedule::ReadIds(event.FindList(Event::kUsers));
+  return ListIds(event.GetObject(Event::kUsers));
 }
 
 schedule::Ids GetEventFacilityIds(HCalendarEvent& event) {
-  return schedule::ReadIds(event.FindList(Event::kFacilities));
+  return ListIds(event.GetObject(Event::kFacilities));
 }
 
 HCalendarEvent* schedule::LoadEvent(HDatabase& store, uint32_t id) {

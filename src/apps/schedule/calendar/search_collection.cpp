@@ -6,6 +6,7 @@
 #include "apps/schedule/calendar/event.h"
 #include "apps/schedule/calendar/shared_calendar.h"
 #include "apps/schedule/errors.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 
@@ -49,7 +50,7 @@ bool HCalendarSearchCollection::IsWanted(const HCalendarItem& entry) {
   HCalendarEvent* event = LoadEvent(*owner_.GetDatabase(), entry.oid);
   if (!event || (takes_once_ && ContainsOID(entry.oid))) return false;
   if (event->IsPrivate()) {
-    const uint32_t reader = GetLoginId();
+    const uint32_t reader = FindLoginId();
     if (event->GetCreatorId() != reader && !event->HasUser(reader)) return false;
   }
   return search_.Match(event);

@@ -7,6 +7,7 @@
 #include "apps/schedule/calendar/facility_check.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/belongings.h"
+#include "server/named_objects.h"
 #include "server/response.h"
 
 using namespace schedule;
@@ -73,8 +74,8 @@ std::vector<HCalendarItem> HSharedCalendarMap::ListDay(const HDate& day,
 
 std::vector<HCalendarItem> HSharedCalendarMap::ListSelected(const HDate& day) {
   if (!lists_several_) return ListDay(day, selection_);
-  const Ids users = ReadIds(AsVector(listed_users_.Get()));
-  const Ids facilities = ReadIds(AsVector(listed_facilities_.Get()));
+  const Ids users = ListIds(listed_users_.Get());
+  const Ids facilities = ListIds(listed_facilities_.Get());
   return Keep(ListDay(day), *GetDatabase(), [&](const HCalendarItem&, HCalendarEvent& event) {
     return std::ranges::any_of(users, [&](uint32_t id) { return event.HasUser(id); }) ||
            std::ranges::any_of(facilities, [&](uint32_t id) { return event.HasFacility(id); });
@@ -170,8 +171,8 @@ void HSharedCalendarMap::NewRegularItem(const EventTimes& times, HPersist& event
 }
 
 std::optional<Ids> HSharedCalendarMap::GetFacilitiesToBook() const {
-  const HVector* facilities = AsVector(facilities_to_book_.Get());
-  return facilities ? std::optional(ReadIds(facilities)) : std::nullopt;
+  HObject* facilities = facilities_to_book_.Get();
+  return facilities ? std::optional(ListIds(facilities)) : std::nullopt;
 }
 
 void HSharedCalendarMap::RequireFreeFacilities(const EventTimes& times, HPersist& event) {

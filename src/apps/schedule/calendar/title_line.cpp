@@ -8,6 +8,7 @@
 #include "server/html/html_writer.h"
 #include "server/server.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace schedule {
 namespace {
@@ -29,7 +30,7 @@ enum Argument : int32_t {
 
 bool MayRead(HCalendarEvent& event, uint32_t shown_id) {
   if (!event.IsPrivate() || !event.FindList(HCalendarEvent::kUsers)) return true;
-  const uint32_t reader = GetLoginId();
+  const uint32_t reader = FindLoginId();
   return event.HasUser(reader) || event.GetCreatorId() == reader || IsInGroup(shown_id, reader);
 }
 

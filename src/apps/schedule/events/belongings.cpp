@@ -8,6 +8,7 @@
 #include "apps/schedule/stored_data.h"
 #include "foundation/error_codes.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 
@@ -46,7 +47,7 @@ void AttachDraftFiles(HCalendarEvent& event, std::span<const uint32_t> draft_ids
     total_size += HPersonalLogic::GetDraftFile(id).GetProperty("Size").GetLong();
   }
   HPersonalLogic::CheckAttachedFileSize(total_size);
-  if (!event.FindList(Event::kUsers)) ThrowMissing();
+  if (!event.FindList(Event::kUsers)) throw HServerException(kErrorObjectMissing);
   for (const uint32_t id : draft_ids) {
     AttachDraftFile(event, id, GetEventArea(), DraftUse::kMoveAndForget)
         .SetProperty("TimeStamp", GetNow());
@@ -105,7 +106,9 @@ HTreeSet* FindEventFollows(HObject& calendar) {
   return dynamic_cast<HTreeSet*>(calendar.GetObject(kThreads));
 }
 
-HTreeSet& GetEventFollows(HObject& calendar) { return GetChild<HTreeSet>(calendar, kThreads); }
+HTreeSet& GetEventFollows(HObject& calendar) {
+  return GetOrCreateChild<HTreeSet>(calendar, kThreads);
+}
 
 void AttachCommentFiles(uint32_t store_number, HObject& follow,
                         std::span<const uint32_t> draft_ids) {

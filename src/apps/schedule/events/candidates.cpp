@@ -9,7 +9,7 @@
 #include "apps/schedule/notices/event_alerts.h"
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
-#include "server/children.h"
+#include "server/stored.h"
 
 using namespace schedule;
 
@@ -40,7 +40,7 @@ void MakeCandidates(const std::vector<ScheduledEvent>& events, const FreeTimeCho
   for (const ScheduledEvent& candidate : events) {
     candidate->SetPropertyLong(Event::kTemporary, 1);
     candidate->SetPropertyDate(Event::kCandidateDate, candidate.day);
-    HVector& ids = GetChildValues(*candidate.event, Event::kCandidates);
+    HVector& ids = GetOrCreateValues(*candidate.event, Event::kCandidates);
     for (const ScheduledEvent& each : events) ids.Add(each.GetId());
     if (choice.is_by_facility && !choice.members.facilities.empty()) {
       candidate->SetPropertyText(Event::kSearchType, Event::kByFacility);
@@ -71,21 +71,20 @@ uint32_t EntryFromFreeTimes(const FreeTimeChoice& choice) {
 }
 
 void FixTempEvent(uint32_t event_id, Fixing fixing) {
-  Event* event = FindListedEvent(event_id);
-  if (!event) ThrowMissing();
-  if (!event->FindList(Event::kCandidates)) throw HQXException(kErrorNoCandidates);
-  CalendarLogicAccess::CheckChange(*event, event->GetMembers());
+  Event& event = Require(FindListedEvent(event_id));
+  if (!event.FindList(Event::kCandidates)) throw HQXException(kErrorNoCandidates);
+  CalendarLogicAccess::CheckChange(event, event.GetMembers());
 
-  const Ids candidate_ids = ReadIds(event->FindList(Event::kCandidates));
-  for (Event* candidate : GetTemporaryEvents(*event)) {
-    if (candidate == event) continue;
+  const Ids candidate_ids = ListIds(event.GetObject(Event::kCandidates));
+  for (Event* candidate : GetTemporaryEvents(event)) {
+    if (candidate == &event) continue;
     DetachReport(*candidate);
     GetSharedCalendarMap().Remove(GetCandidateDay(*candidate), candidate->GetOID());
   }
-  event->RemoveProperty(Event::kTemporary);
-  event->RemoveObject(Event::kCandidates);
-  event->StampChange();
-  const ScheduledEvent fixed = GetEvent(GetCandidateDay(*event), event_id);
+  event.RemoveProperty(Event::kTemporary);
+  event.RemoveObject(Event::kCandidates);
+  event.StampChange();
+  const ScheduledEvent fixed = GetEvent(GetCandidateDay(event), event_id);
   if (fixing == Fixing::kAnnounced) NotifyTemporaryEventFixed(event_id, fixed.entry, candidate_ids);
 }
 

@@ -11,7 +11,7 @@
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "server/arguments.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace schedule;
@@ -52,7 +52,8 @@ void StoreEventChanges(const EventChange& change, bool is_banner) {
   StoreEventMembers(event, content, is_banner);
   event.StampChange();
   event.SetProperty(kChangedCompanyId, IdOrNothing(content.company_id));
-  if (!GetSharedCalendarMap().MoveEvent(change.day, change.event_id, change.when)) ThrowMissing();
+  if (!GetSharedCalendarMap().MoveEvent(change.day, change.event_id, change.when))
+    throw HServerException(kErrorObjectMissing);
   AttachDraftFiles(event, content.draft_files);
   RemoveAttachments(event, change.removed_files);
   if (change.is_announced) NotifyEventChange(change.event_id, change.when, former_users);
@@ -84,17 +85,16 @@ uint32_t StoreRegularEvent(EventChange change, ApplyMode mode, const HDate& new_
     return change.event_id;
   }
   const ScheduledEvent series = GetEvent(change.day, change.event_id);
-  if (!series.entry.IsRegular()) ThrowMissing();
+  if (!series.entry.IsRegular()) throw HServerException(kErrorObjectMissing);
   CheckChange(*series.event, change.content.members);
   const EventTimes when = GetTimesFrom(change.when, is_one_day ? new_day : change.day, mode);
   if (!is_one_day) CheckTakesPlace(when);
   // Whoever is left out is no user of the new event, and hears nothing of it.
   NotifyEventDeletion(GetDaysOfSeries(series, mode),
                       Without(GetEventUserIds(*series.event), change.content.members.users));
-  return SplitSeries(series, mode,
-                     {.when = when,
-                      .content = change.content,
-                      .announcement = Announcement::kChange});
+  return SplitSeries(
+      series, mode,
+      {.when = when, .content = change.content, .announcement = Announcement::kChange});
 }
 
 void StoreTemporaryEventChanges(const HDate& day, uint32_t event_id, const EventContent& content) {
@@ -123,7 +123,7 @@ uint32_t JoinEvent(const HDate& day, uint32_t event_id) {
   if (found->HasUser(user_id)) return event_id;
   const Members members = found->GetMembers();
   CheckChange(*found.event, members);
-  GetChildValues(*found.event, Event::kUsers).Add(user_id);
+  GetOrCreateValues(*found.event, Event::kUsers).Add(user_id);
   found->StampChange();
   NotifyEventChange(event_id, found.entry, members.users);
   return event_id;

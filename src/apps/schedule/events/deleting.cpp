@@ -6,7 +6,7 @@
 #include "apps/schedule/events/belongings.h"
 #include "apps/schedule/notices/event_alerts.h"
 #include "apps/schedule/notices/read_marks.h"
-#include "server/children.h"
+#include "server/stored.h"
 
 using namespace schedule;
 
@@ -66,7 +66,7 @@ void DeleteEventOccurrences(const HDate& day, uint32_t event_id, ApplyMode mode,
 }
 
 void DeleteTemporaryEvents(const HDate& day, uint32_t event_id, const HString& which) {
-  if (!FindEventList()) ThrowMissing();
+  if (!FindEventList()) throw HServerException(kErrorObjectMissing);
   Event& event = *GetEvent(day, event_id).event;
   if (!event.FindList(Event::kCandidates)) throw HQXException(kErrorNoCandidates);
   const uint32_t chosen_id = HValue(which).GetDWord();
@@ -75,7 +75,7 @@ void DeleteTemporaryEvents(const HDate& day, uint32_t event_id, const HString& w
       DeleteCandidate(*candidate);
     } else {
       candidate->SetProperty(Event::kVersion, GetNow());
-      GetChildValues(*candidate, Event::kCandidates).Remove(chosen_id);
+      GetOrCreateValues(*candidate, Event::kCandidates).Remove(chosen_id);
     }
   }
 }

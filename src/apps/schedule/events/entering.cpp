@@ -16,8 +16,9 @@
 #include "foundation/error_codes.h"
 #include "foundation/text/text_functions.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/input.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 #include "system/system_logic.h"
 
@@ -29,7 +30,7 @@ using Event = HCalendarEvent;
 
 int32_t SetMembers(Event& event, const char* list, Ids ids, bool (*exists)(uint32_t)) {
   std::erase_if(ids, [&](uint32_t id) { return !exists(id); });
-  ReplaceIds(GetChildValues(event, list), ids);
+  SetIds(GetOrCreateValues(event, list), ids);
   return static_cast<int32_t>(ids.size());
 }
 
@@ -183,7 +184,7 @@ int32_t ImportEventRecord(const HStringList* row) {
                .content = {.texts = {MakeDefaultMenuKey(menu), detail, memo},
                            .members = {.users = {member->GetOID()}}},
                .announcement = Announcement::kNone,
-               .is_read = member->GetOID() == GetLoginId(),
+               .is_read = member->GetOID() == FindLoginId(),
                .creator = member});
   return 0;
 }
@@ -202,7 +203,7 @@ int32_t SetEventFacilities(HCalendarEvent& event, const Ids& ids) {
 
 void SetEventPartners(HCalendarEvent& event, const std::optional<HString>& lines) {
   event.RemoveObject(Event::kPartners);
-  if (lines) SetListFromLines(GetChildValues(event, Event::kPartners), *lines);
+  if (lines) SetListFromLines(GetOrCreateValues(event, Event::kPartners), *lines);
 }
 
 }  // namespace CalendarLogic

@@ -9,8 +9,8 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
-#include "server/children.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace schedule;
@@ -108,11 +108,11 @@ HString MakeDefaultMenuKey(const HString& name) { return FormatKey({"", "", name
 
 HString StripEventMenuKey(const HString& key) { return ParseKey(key).name; }
 
-HObject& GetEventMenuList() { return GetChild<HContainerList>(GetCalendarRoot(), kMenus); }
+HObject& GetEventMenuList() { return GetOrCreateChild<HContainerList>(GetCalendarRoot(), kMenus); }
 
 uint32_t AddEventMenu(const HString& name, const HString& color) {
   HObject& menus = GetEventMenuList();
-  FillMenu(AddToList(menus), name, color);
+  FillMenu(AddMember(menus), name, color);
   return menus.GetOID();
 }
 
@@ -129,14 +129,14 @@ void RemoveEventMenus(std::span<const uint32_t> menu_ids) {
 }
 
 void ConvertEventMenus() {
-  const HVector& old_menu = GetChildValues(GetCalendarRoot(), kMenus);
+  const HVector& old_menu = GetOrCreateValues(GetCalendarRoot(), kMenus);
   std::vector<HString> names;
   for (int32_t i = 0; i < old_menu.GetCount(); ++i) names.push_back(old_menu.GetAt(i).GetString());
   GetCalendarRoot().RemoveObject(kMenus);
   for (const HString& name : names) AddEventMenu(name, "");
 }
 
-HVector& GetPersonalEventMenus() { return GetChildValues(GetPersonalCalendar(), kMenus); }
+HVector& GetPersonalEventMenus() { return GetOrCreateValues(GetPersonalCalendar(), kMenus); }
 
 void SetPersonalEventMenus(const HString& lines) {
   RequireLoginId();

@@ -14,6 +14,7 @@
 #include "foundation/text/text_checks.h"
 #include "server/arguments.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/stamps.h"
 
 using namespace schedule;
@@ -121,7 +122,7 @@ void CopyEventFollows(HTreeSet* follows, HCalendarEvent& event, uint32_t store_n
   if (!follows || follows->IsEmpty()) return;
   HTreeSet& copies = GetMessageFollows(GetOrCreateEventFollow(event, store_number));
   for (HMapWalk walk(follows, HWalkOrder::kOldestFirst); HObject* follow = walk.Next();) {
-    HTarget& copy = AddToList(copies);
+    HTarget& copy = AddMember(copies);
     for (const char* key : {kText, "CTime", "UID", "Creator"}) {
       copy.SetProperty(key, follow->GetProperty(key));
     }

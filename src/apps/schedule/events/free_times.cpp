@@ -7,7 +7,7 @@
 #include "apps/schedule/errors.h"
 #include "apps/schedule/holidays.h"
 #include "apps/schedule/stored_data.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace schedule;
@@ -51,8 +51,8 @@ bool HasEnough(const std::vector<FreeTime>& results, const FreeTimeSearch& searc
 }
 
 HVector& GetResultList() {
-  return GetChildValues(GetChild<HTarget>(HPersonalLogic::GetPersonalDraft(), "Calendar"),
-                        "FreeTimes");
+  return GetOrCreateValues(GetOrCreateChild(HPersonalLogic::GetPersonalDraft(), "Calendar"),
+                           "FreeTimes");
 }
 
 void StoreResults(const std::vector<FreeTime>& results) {

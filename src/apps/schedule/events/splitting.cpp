@@ -8,8 +8,8 @@
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/children.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace schedule;
 
@@ -68,10 +68,10 @@ bool ReparentSplitEvents(uint32_t event_id) {
   HCalendarEvent* event = FindStoredEvent(event_id);
   if (!event) return false;
   const HObject* parent = event->GetRelation(kSplitParent);
-  Ids ancestors = ReadIds(event->FindList(kDeletedParents));
+  Ids ancestors = ListIds(event->GetObject(kDeletedParents));
   ancestors.push_back(event_id);
   for (const uint32_t child_id : ListSplitEvents(*event)) {
-    HVector& deleted = GetChildValues(*FindStoredEvent(child_id), kDeletedParents);
+    HVector& deleted = GetOrCreateValues(*FindStoredEvent(child_id), kDeletedParents);
     for (const uint32_t id : ancestors) deleted.Add(id);
     users::FindRelated(event, kSplitEvents)->RemoveByOID(child_id);
     if (parent) LinkSplitEvent(parent->GetOID(), child_id);
@@ -81,7 +81,7 @@ bool ReparentSplitEvents(uint32_t event_id) {
 
 uint32_t FindMarkedSplitParent(HObject* event, HRecord* record) {
   for (HCalendarEvent* child = record ? AsEvent(event) : nullptr; child;) {
-    for (const uint32_t id : ReadIds(child->FindList(kDeletedParents))) {
+    for (const uint32_t id : ListIds(child->GetObject(kDeletedParents))) {
       if (record->HasValueAt(id)) return id;
     }
     child = AsEvent(child->GetRelation(kSplitParent));

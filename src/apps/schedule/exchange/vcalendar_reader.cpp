@@ -241,7 +241,8 @@ HDateTime FromUniversalTime(const HDateTime& moment) {
 
 void HVCalendar::Load(const CMIMEEntity& part) {
   Text type = part.FindHeaderField("Content-Type").value_or("");
-  if (!IsSameName(TrimmedView(TakeUntil(type, ';')), "text/calendar")) ThrowMissing();
+  if (!IsSameName(TrimmedView(TakeUntil(type, ';')), "text/calendar"))
+    throw HServerException(kErrorObjectMissing);
   part_ = part;
   values_.reset();
 }

@@ -6,6 +6,8 @@
 #include "apps/schedule/events/belongings.h"
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 
@@ -38,7 +40,7 @@ constexpr News kDeleted = {"Delete", AlertEvent::kEventDeleted, EventMailType::k
 constexpr News kFixed = {"Entry", AlertEvent::kEventFixed, EventMailType::kFixed};
 
 Ids KeepOtherUsers(Ids ids) {
-  std::erase_if(ids, [](uint32_t id) { return id == GetLoginId() || !IsUser(id); });
+  std::erase_if(ids, [](uint32_t id) { return id == FindLoginId() || !IsUser(id); });
   return ids;
 }
 
@@ -56,7 +58,7 @@ void Tell(const Ids& ids, const ScheduledEvent& event, const News& news, Mailing
 }
 
 void EndOwnNotice(const ScheduledEvent& event, const HValue& time = GetNow()) {
-  if (const uint32_t user_id = GetLoginId()) {
+  if (const uint32_t user_id = FindLoginId()) {
     PostEventAlert(event,
                    {.kind = AlertEvent::kEventTerminated, .recipients = {user_id}, .time = time});
   }
@@ -131,7 +133,7 @@ void NotifyEventChange(uint32_t event_id, const EventTimes& when, const Ids& for
   if (!event) return;
   const Ids users = GetEventUserIds(*event->event);
   const Ids newcomers = Without(users, former_users);
-  if (HasId(former_users, GetLoginId())) EndOwnNotice(*event);
+  if (HasId(former_users, FindLoginId())) EndOwnNotice(*event);
   DropOwnEventNotice(event_id);
   Tell(Without(former_users, users), *event, kDeleted, mailing);
   Tell(newcomers, *event, kEntered, mailing);
@@ -140,7 +142,7 @@ void NotifyEventChange(uint32_t event_id, const EventTimes& when, const Ids& for
 
 void NotifyEventDeletion(ScheduledEvent event, const Ids& users) {
   if (!event.day.IsValid()) event.day = GetToday();
-  if (HasId(users, GetLoginId())) EndOwnNotice(event);
+  if (HasId(users, FindLoginId())) EndOwnNotice(event);
   Tell(users, event, kDeleted, Mailing::kByMail);
 }
 

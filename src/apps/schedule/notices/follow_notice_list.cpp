@@ -7,6 +7,7 @@
 #include "apps/schedule/notices/follow_notices.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "foundation/page_state.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 
@@ -81,7 +82,7 @@ HObject* HCalendarFollowNotifyList::Next() {
 const std::vector<HObjectPointer>& HCalendarFollowNotifyList::Build() {
   if (notices_) return *notices_;
   std::vector<TimedNotice> found;
-  if (GetLoginId() != 0) found = CollectNotices(mentions_only_);
+  if (FindLoginId() != 0) found = CollectNotices(mentions_only_);
   std::ranges::stable_sort(found, {}, &TimedNotice::time);
   notices_.emplace().reserve(found.size());
   for (auto each = found.rbegin(); each != found.rend(); ++each) {

@@ -9,6 +9,8 @@
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/users/membership.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 
@@ -52,7 +54,7 @@ HCollection* schedule::FindFollowNotices() {
 }
 
 void schedule::RecycleFollowNotices(HObject& personal_calendar, uint32_t event_id) {
-  GetChild<HContainerList>(personal_calendar, kItems);
+  GetOrCreateChild<HContainerList>(personal_calendar, kItems);
   Recycle(GetRelation(personal_calendar, kInUse), GetRelation(personal_calendar, kSpare),
           [&](HObject& notice) { return GetEventId(notice) == event_id; });
 }
@@ -75,7 +77,7 @@ bool IsOutdated(const ReceivedAlert& alert) {
 
 void Prune() {
   HTarget& personal = GetPersonalCalendar();
-  GetChild<HContainerList>(personal, kItems);
+  GetOrCreateChild<HContainerList>(personal, kItems);
   PruneNotifyEntries(GetRelation(personal, kInUse), GetRelation(personal, kSpare));
 }
 
@@ -97,7 +99,7 @@ HObject& RenewNotice(uint32_t event_id, const HDate& day, const HValue& alert_ti
   HObject* notice = FindFollowNotice(event_id);
   if (!notice) {
     HTarget& personal = GetPersonalCalendar();
-    notice = &TakeFollowNoticeEntry(GetChild<HContainerList>(personal, kItems),
+    notice = &TakeFollowNoticeEntry(GetOrCreateChild<HContainerList>(personal, kItems),
                                     GetRelation(personal, kSpare));
     GetRelation(personal, kInUse).Add(notice);
   }
@@ -196,7 +198,7 @@ void SkipFollowNotice(HObject& notice) { notice.SetPropertyLong(kSkipNotify, 1);
 
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare) {
   HObject* notice = spare.GetHead();
-  if (!notice || !spare.RemoveHead()) return AddToList(items);
+  if (!notice || !spare.RemoveHead()) return AddMember(items);
   notice->RemoveProperty(kSkipNotify);
   return *notice;
 }
@@ -263,7 +265,7 @@ void RecordModifyFollowNotice(const ReceivedAlert& alert) {
   if (!MakeWayFor(alert)) return;
   const std::optional<ScheduledEvent> event = FindEventFrom(alert.day, alert.event_id);
   if (!event) return;
-  if (!event->event->HasUser(GetLoginId())) {
+  if (!event->event->HasUser(FindLoginId())) {
     if (!RecordMention(*event)) SkipNoticeOf(alert.event_id);
   } else if (HasReadEventSince(alert.event_id, alert.time)) {
     SkipNoticeOf(alert.event_id);

@@ -9,6 +9,7 @@
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/schedule/people/phone_memos.h"
 #include "objectdb/model/property_text.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 
@@ -26,8 +27,6 @@ constexpr Named<Operation> kAlertOperations[] = {
 };
 constexpr Named<Operation> kNoticeOperations[] = {
     {"Modify", Operation::kChanged}, {"Delete", Operation::kDeleted}, {"Fix", Operation::kFixed}};
-
-uint32_t GetId(HObject& object, const char* key) { return object.GetProperty(key).GetDWord(); }
 
 bool HasType(HObject& notice, const char* type) {
   return IsSameName(GetText(notice, "Type"), type);
@@ -60,10 +59,6 @@ std::optional<ScheduledEvent> FindFollowedEvent(HObject& notice) {
     event->day = event->entry.GetFirstDay();
   }
   return event;
-}
-
-HObject* FindIn(HCollection* notices, uint32_t id) {
-  return notices ? notices->GetByOID(id) : nullptr;
 }
 
 HNoticeHistory* AddMemo(HNoticeHistoryList& list, uint32_t memo_id) {
@@ -117,7 +112,8 @@ HNoticeHistory* AddPhoneMemoNotificationHistory(HObject& notification) {
 }
 
 HNoticeHistory* AddCalendarHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
-  HObject* notice = FindIn(FindNotices(CalendarLogic::FindUserObject(GetLoginId())), item.third_id);
+  HObject* notice =
+      FindMember(FindNotices(CalendarLogic::FindUserObject(FindLoginId())), item.third_id);
   if (!notice) return nullptr;
   const HValue time = notice->GetProperty("TimeStamp");
   if (notify::IsReadSince(GetNoticeReadTime(item.third_id), time)) return nullptr;
@@ -138,7 +134,7 @@ HNoticeHistory* AddCalendarHistory(HNoticeHistoryList& list, const notify::Opene
 }
 
 HNoticeHistory* AddCalendarFollowHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
-  HObject* notice = FindIn(FindFollowNotices(), item.third_id);
+  HObject* notice = FindMember(FindFollowNotices(), item.third_id);
   if (!notice) return nullptr;
   const std::optional<ScheduledEvent> event = FindFollowedEvent(*notice);
   const HValue time = notice->GetProperty("TimeStamp");

@@ -7,6 +7,8 @@
 #include "objectdb/trees/large_record.h"
 #include "server/arguments.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace schedule;
 
@@ -45,8 +47,8 @@ std::optional<ScheduledEvent> FindEventWithin(const Days& days, uint32_t event_i
 namespace CalendarLogic {
 
 void SetEventReadTime(const HDate& day, uint32_t event_id) {
-  if (GetLoginId() == 0) return;
-  HRecord& times = GetChild<HBTreeRecord>(GetPersonalCalendar(), kEventReadTimes);
+  if (FindLoginId() == 0) return;
+  HRecord& times = GetOrCreateChild<HBTreeRecord>(GetPersonalCalendar(), kEventReadTimes);
   for (const uint32_t id : ListIdsReadTogether(day, event_id)) times.SetValueAt(id, GetNow());
 }
 
@@ -66,7 +68,7 @@ HRecord* GetEventReadTimes() { return AsRecord(FindPersonalChild(kEventReadTimes
 
 uint32_t GetNotifyId(const HDate& day, uint32_t event_id) {
   if (!day.IsValid() || event_id == 0) return 0;
-  HListWalk notices(FindNotices(FindUserObject(GetLoginId())));
+  HListWalk notices(FindNotices(FindUserObject(FindLoginId())));
   while (HObject* notice = notices.Next()) {
     if (IsAbout(*notice, event_id) && notice->GetProperty(kNoticeDay).GetDate() == day) {
       return notice->GetOID();
@@ -76,11 +78,12 @@ uint32_t GetNotifyId(const HDate& day, uint32_t event_id) {
 }
 
 uint32_t ReadNotifyEvent(uint32_t event_id) {
-  return event_id != 0 ? MarkEventNoticeRead(FindUserObject(GetLoginId()), event_id) : 0;
+  return event_id != 0 ? MarkEventNoticeRead(FindUserObject(FindLoginId()), event_id) : 0;
 }
 
 void MarkNotifyRead(uint32_t notice_id) {
-  GetChild<HRecord>(GetPersonalCalendar(), kNoticeReadTimes).SetValueAt(notice_id, GetNow());
+  GetOrCreateChild<HRecord>(GetPersonalCalendar(), kNoticeReadTimes)
+      .SetValueAt(notice_id, GetNow());
 }
 
 uint32_t MarkEventNoticeRead(HObject* user_object, uint32_t event_id) {
@@ -113,7 +116,7 @@ bool ClearUserEventNotices(uint32_t user_id, uint32_t event_id, HSQLiteDatabase&
   if (!personal) return true;
   for (HListWalk notices(FindNotices(FindUserObject(user_id))); HObject* notice = notices.Next();) {
     if (!IsAbout(*notice, event_id)) continue;
-    GetChild<HRecord>(*personal, kNoticeReadTimes).SetValueAt(notice->GetOID(), GetNow());
+    GetOrCreateChild<HRecord>(*personal, kNoticeReadTimes).SetValueAt(notice->GetOID(), GetNow());
   }
   RecycleFollowNotices(*personal, event_id);
   return true;

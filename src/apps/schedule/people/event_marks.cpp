@@ -4,6 +4,7 @@
 #include "objectdb/model/record.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/time_maps.h"
+#include "server/stored.h"
 
 using namespace schedule;
 
@@ -13,9 +14,9 @@ namespace {
 constexpr char kMark[] = "Mark";
 constexpr char kDay[] = "Date";
 
-HDateMap& GetDays() { return GetChild<HDateMap>(GetEventMarkObject(), "DateMap"); }
+HDateMap& GetDays() { return GetOrCreateChild<HDateMap>(GetEventMarkObject(), "DateMap"); }
 
-HDWordMap& GetSingles() { return GetChild<HDWordMap>(GetEventMarkObject(), "EventMap"); }
+HDWordMap& GetSingles() { return GetOrCreateChild<HDWordMap>(GetEventMarkObject(), "EventMap"); }
 
 HValue MarkOrNothing(const HString& mark) { return mark.IsEmpty() ? HValue() : HValue(mark); }
 
@@ -80,7 +81,7 @@ void PurgeDay(HRecord& marks, const HDate& last_day) {
 }  // namespace
 
 void SetEventMark(const HDate& day, uint32_t event_id, MarkedKind kind, const HString& mark) {
-  if (!day.IsValid() || event_id == 0) ThrowMissing();
+  if (!day.IsValid() || event_id == 0) throw HServerException(kErrorObjectMissing);
   if (kind == MarkedKind::kBanner) {
     const HString dated = mark.IsEmpty() ? mark : HValue(day).GetString() + ":" + mark;
     GetEventMarkRecord().SetValueAt(event_id, MarkOrNothing(dated));
@@ -117,24 +118,24 @@ void PurgeEventMarks(const HDate& last_day) {
   }
 }
 
-HTarget& GetEventMarkObject() { return GetChild<HTarget>(GetPersonalCalendar(), "EventMark"); }
+HTarget& GetEventMarkObject() { return GetOrCreateChild(GetPersonalCalendar(), "EventMark"); }
 
 HObject& GetEventMarkDateMap() { return GetDays(); }
 
 HObject& GetEventMarkEventMap() { return GetSingles(); }
 
-HRecord& GetEventMarkRecord() { return GetChild<HRecord>(GetEventMarkObject(), "Record"); }
+HRecord& GetEventMarkRecord() { return GetOrCreateChild<HRecord>(GetEventMarkObject(), "Record"); }
 
 HRecord* GetDateMarkRecord(const HDate& day, IfMissing if_missing) {
   HDateMap& days = GetDays();
   if (const auto item = days.FindFirst(day)) return AsRecord(days.GetItemObject(*item));
   if (if_missing == IfMissing::kNull) return nullptr;
-  return AsRecord(&AddToMap(days, day, HRecord::kClassName));
+  return &AddEntry<HRecord>(days, day);
 }
 
 HObject* GetEventMarkEntry(uint32_t event_id, IfMissing if_missing) {
   HObject* entry = GetSingles().Seek(event_id);
-  return entry || if_missing == IfMissing::kNull ? entry : &AddToMap(GetSingles(), event_id);
+  return entry || if_missing == IfMissing::kNull ? entry : &AddEntry(GetSingles(), event_id);
 }
 
 }  // namespace CalendarLogic

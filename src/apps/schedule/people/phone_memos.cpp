@@ -9,8 +9,8 @@
 #include "objectdb/model/container_list.h"
 #include "script/script.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/modules.h"
 #include "system/system_logic.h"
@@ -74,7 +74,7 @@ HString GetForwardAddress(HObject& user) {
 }  // namespace
 
 HObject* schedule::FindOwnMemo(uint32_t memo_id) {
-  HCollection* memos = FindMemos(GetLoginId());
+  HCollection* memos = FindMemos(FindLoginId());
   return memos ? memos->GetByOID(memo_id) : nullptr;
 }
 
@@ -84,7 +84,7 @@ uint32_t EntryMemo(uint32_t user_id, const HProperties& form) {
   const uint32_t writer_id = RequireLoginId();
   if (!IsUser(user_id)) return 0;
   HTarget& owner = GetUserObject(user_id);
-  HTarget& memo = AddToList(GetChild<HContainerList>(owner, kMemos));
+  HTarget& memo = AddMember(GetOrCreateChild<HContainerList>(owner, kMemos));
   for (const char* key : {"Whom", "Request", "Tel", "Memo"}) {
     memo.SetProperty(key, form.GetValue(key));
   }
@@ -148,7 +148,7 @@ bool SendMemoMail(HObject& user, MemoSender sender, mailer::SystemMail mail) {
   const std::optional<mailer::SmtpServer> server = sender == MemoSender::kSystem
                                                        ? HMailLogic::PrepareSystemSmtpServer()
                                                        : HMailLogic::PrepareAccountSmtpServer(user);
-  if (HObject* writer = FindUser(GetLoginId())) {
+  if (HObject* writer = FindUser(FindLoginId())) {
     mail.reply_to = writer->GetProperty("Mail").GetString();
   }
   return server && HMailLogic::SendSystemMail(*server, mail);
@@ -171,7 +171,7 @@ bool CanForwardMemo(uint32_t user_id) {
 }
 
 HString GetMemoReadState(uint32_t user_id) {
-  const uint32_t reader_id = GetLoginId();
+  const uint32_t reader_id = FindLoginId();
   const bool sees_all = user_id == reader_id || !IsPrivateMemoUser(user_id);
   HString state = "None";
   for (HListWalk memos(FindMemos(user_id)); HObject* memo = memos.Next();) {
@@ -188,7 +188,7 @@ bool IsPrivateMemoUser(uint32_t user_id) {
 }
 
 void SetPrivateMemoUsers() {
-  ReplaceIds(GetChildValues(GetCalendarRoot(), kPrivateUsers), GetSentIds("UID"));
+  SetIds(GetOrCreateValues(GetCalendarRoot(), kPrivateUsers), GetSentIds("UID"));
 }
 
 }  // namespace CalendarLogic

@@ -6,8 +6,8 @@
 #include "foundation/text/random_id.h"
 #include "foundation/text/text_functions.h"
 #include "objectdb/trees/string_maps.h"
-#include "server/children.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
 
@@ -25,9 +25,8 @@ void StoreSyncWhere(HObject& settings, int32_t value) {
 }
 
 HUniqueStringMap& GetPublicKeys() {
-  HTarget* company = GetCurrentGeneralSystem().GetMainRoot();
-  if (!company) ThrowMissing();
-  return GetChild<HUniqueStringMap>(*company, "PublicUrlKeyMap");
+  HTarget& company = Require(GetCurrentGeneralSystem().GetMainRoot());
+  return GetOrCreateChild<HUniqueStringMap>(company, "PublicUrlKeyMap");
 }
 
 }  // namespace
@@ -44,7 +43,7 @@ void SetDayHours(int32_t first_hour, int32_t last_hour) {
 void SetPlaces(const HString& lines, CompanyPlaces company_places) {
   RequireLoginId();
   HTarget& settings = GetPersonalCalendar();
-  SetListFromLines(GetChildValues(settings, "Places"), lines);
+  SetListFromLines(GetOrCreateValues(settings, "Places"), lines);
   settings.SetPropertyLong("HideSystemPlacesMenus", static_cast<int32_t>(company_places));
 }
 
@@ -53,9 +52,7 @@ void SetSyncWhere(int32_t value) { StoreSyncWhere(GetCalendarRoot(), value); }
 void SetPersonalSyncWhere(int32_t value) { StoreSyncWhere(GetPersonalCalendar(), value); }
 
 HTarget& GetIcalConfig(uint32_t user_id) {
-  HObject* user = FindUser(user_id);
-  if (!user) ThrowMissing();
-  return GetChild<HTarget>(GetChild<HTarget>(*user, "Config"), "Ical");
+  return GetOrCreateChild(GetOrCreateChild(users::GetUser(user_id), "Config"), "Ical");
 }
 
 void SetIcalAllow(uint32_t user_id, int32_t value) {
@@ -75,7 +72,7 @@ HTarget* GetPublicUrlKey(uint32_t user_id, KeyRenewal renewal) {
     keys.RemoveByKey(old_key);
   }
   const HString key = MakeRandomHexId();
-  HTarget& entry = AddToMap(GetPublicKeys(), key);
+  HTarget& entry = AddEntry(GetPublicKeys(), key);
   entry.SetPropertyText("App", "ical");
   entry.SetPropertyDWord("UID", user_id);
   config.SetPropertyString(kKey, key);

@@ -6,7 +6,9 @@
 #include "apps/schedule/calendar/shared_calendar.h"
 #include "apps/schedule/limits.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 #include "system/presence.h"
 
 using namespace schedule;
@@ -15,7 +17,7 @@ namespace CalendarLogic {
 namespace {
 
 void StorePlace(uint32_t user_id, const HString& place, const HString& detail) {
-  HTarget& where = GetChild<HTarget>(GetUserObject(user_id), "Where");
+  HTarget& where = GetOrCreateChild(GetUserObject(user_id), "Where");
   where.SetPropertyString("Place", place);
   where.SetPropertyString("Detail", detail);
   where.SetProperty("MTime", GetNow());
@@ -76,7 +78,7 @@ std::optional<ScheduledEvent> GetCurrentEvent(uint32_t user_id, const HDateTime&
                                               const CurrentEventRule& rule) {
   if (!moment.IsValid()) return std::nullopt;
   HSharedCalendarMap::Selection selection = {.member = user_id};
-  if (rule.hides_private) selection = {user_id, GetLoginId(), /*hides_private=*/true};
+  if (rule.hides_private) selection = {user_id, FindLoginId(), /*hides_private=*/true};
 
   std::optional<ScheduledEvent> untimed, banner;
   for (const HCalendarItem& entry : GetSharedCalendarMap().ListDay(moment.date, selection)) {
@@ -85,7 +87,8 @@ std::optional<ScheduledEvent> GetCurrentEvent(uint32_t user_id, const HDateTime&
       if (rule.takes_banner && !banner) banner = event;
     } else if (entry.HasStartTime()) {
       if (IsGoingOn(entry, moment)) return event;
-    } else if (rule.takes_untimed && !untimed && (!event->IsPrivate() || user_id == GetLoginId())) {
+    } else if (rule.takes_untimed && !untimed &&
+               (!event->IsPrivate() || user_id == FindLoginId())) {
       untimed = event;
     }
   }

@@ -9,9 +9,9 @@
 #include "foundation/exception.h"
 #include "objectdb/model/persist.h"
 #include "objectdb/stores/database.h"
-#include "server/children.h"
 #include "server/file_steps.h"
 #include "server/paths.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
@@ -36,7 +36,7 @@ Place GetPlace(HObject& record) {
 }
 
 HObject& NewRecord(HObject& work) {
-  HObject& record = AppendTo(work, kFiles);
+  HObject& record = AddMember(GetOrCreateList(work, kFiles));
   record.SetProperty("TimeStamp", notify::GetNow());
   return record;
 }
@@ -50,7 +50,7 @@ enum class Transfer { kCopy, kMove };
 
 HObject& TransferTo(HObject& target, HObject& original, Transfer transfer) {
   HObject& record = NewRecord(target);
-  CopyProperties(original, {"FileName", "Type", "SubType", "Size"}, record);
+  CopyProperties(record, original, {"FileName", "Type", "SubType", "Size"});
   const Place from = GetPlace(original), to = GetPlace(record);
   GetFileSteps().CopyStoredFileTo(from.area, from.id, from.second_id, to.area, to.id, to.second_id,
                                   transfer == Transfer::kMove);
@@ -89,11 +89,11 @@ void WorkFlowRemoveAttachment(HObject& work, uint32_t record_id) {
 }
 
 void WorkFlowRemoveWorkFiles(HObject& work) {
-  for (HObject* record : ListChildren(work, kFiles)) RemoveBytes(*record);
+  for (HObject* record : ListMembers(work.GetObject(kFiles))) RemoveBytes(*record);
 }
 
 HObject& WorkFlowCopyAttachment(HObject& target, HObject& source, uint32_t record_id) {
-  HObject& original = RequireMember(GetChildList(source, kFiles), record_id);
+  HObject& original = Require(FindMember(&GetOrCreateList(source, kFiles), record_id));
   HObject& record = TransferTo(target, original, Transfer::kCopy);
   const auto [area, id, second_id] = GetPlace(original);
   record.SetPropertyDWord("Size",
@@ -102,8 +102,8 @@ HObject& WorkFlowCopyAttachment(HObject& target, HObject& source, uint32_t recor
 }
 
 HObject& WorkFlowMoveAttachment(HObject& target, HObject& source, uint32_t record_id) {
-  HCollection& records = GetChildList(source, kFiles);
-  HObject& record = TransferTo(target, RequireMember(records, record_id), Transfer::kMove);
+  HCollection& records = GetOrCreateList(source, kFiles);
+  HObject& record = TransferTo(target, Require(FindMember(&records, record_id)), Transfer::kMove);
   records.RemoveByOID(record_id);
   return record;
 }
@@ -112,8 +112,8 @@ namespace workflow {
 
 std::vector<uint32_t> ListItemAttachments(HObject& work) {
   std::vector<uint32_t> ids;
-  for (HObject* item : ListChildren(work, kItems)) {
-    if (GetType(*item) == ItemType::kFile && !IsBlank(*item, kValue)) {
+  for (HObject* item : ListMembers(work.GetObject(kItems))) {
+    if (GetType(*item) == ItemType::kFile && HasValue(*item, kValue)) {
       ids.push_back(item->GetProperty(kValue).GetDWord());
     }
   }
@@ -123,7 +123,7 @@ std::vector<uint32_t> ListItemAttachments(HObject& work) {
 std::vector<uint32_t> ListGeneralAttachments(HObject& work) {
   const std::vector<uint32_t> of_items = ListItemAttachments(work);
   std::vector<uint32_t> ids;
-  for (HObject* record : ListChildren(work, kFiles)) {
+  for (HObject* record : ListMembers(work.GetObject(kFiles))) {
     if (!std::ranges::count(of_items, record->GetOID())) ids.push_back(record->GetOID());
   }
   return ids;

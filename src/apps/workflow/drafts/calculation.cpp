@@ -8,6 +8,7 @@
 #include "apps/workflow/forms/items.h"
 #include "apps/workflow/store.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace workflow;
 
@@ -95,7 +96,7 @@ void WorkFlowCalculateItems(HCollection* definitions, HCollection* items,
                             std::span<const uint32_t> item_ids) {
   if (!definitions || !items) return;
   for (const uint32_t id : item_ids) {
-    HObject* item = &RequireMember(*items, id);
+    HObject* item = &Require(FindMember(items, id));
     HObject* definition = definitions->GetByOID(item->GetProperty("IID").GetDWord());
     // Where the form has lost the definition meanwhile, the item's own copy of it serves.
     WorkFlowCalculate(*items, *item, definition ? *definition : *item);

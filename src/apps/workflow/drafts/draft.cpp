@@ -14,8 +14,8 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -30,7 +30,7 @@ bool Says(const char* argument) { return !GetSent(argument).IsEmpty(); }
 // The numbers that name the upload fields of the File items in a list.
 std::vector<uint32_t> ListFileFields(HObject& holder) {
   std::vector<uint32_t> fields;
-  for (HObject* item : ListChildren(holder, kItems)) {
+  for (HObject* item : ListMembers(holder.GetObject(kItems))) {
     if (GetType(*item) == ItemType::kFile) fields.push_back(item->GetOID());
   }
   return fields;
@@ -42,12 +42,12 @@ void Recalculate(HObject& work, HObject& form) {
 }
 
 void ComposeItems(HObject& work, HObject& form, HObject* earlier) {
-  if (IsBlank(form, kFiles)) {
+  if (!HasValue(form, kFiles)) {
     work.SetPropertyLong(kOnlyFileItems, 1);
   } else {
     WorkFlowAttachUploads(work, ListFileFields(form));
   }
-  for (HObject* definition : ListChildren(form, kItems)) {
+  for (HObject* definition : ListMembers(form.GetObject(kItems))) {
     ComposeItem(work, *definition, Says("Submit") ? Checks::kAll : Checks::kNone, earlier);
   }
   Recalculate(work, form);
@@ -55,13 +55,13 @@ void ComposeItems(HObject& work, HObject& form, HObject* earlier) {
 
 // The route is as it was first sent: a replaced member comes back, and added ones are left out.
 void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
-  const std::vector<HObject*> members = ListChildren(earlier_step, kMembers);
+  const std::vector<HObject*> members = ListMembers(earlier_step.GetObject(kMembers));
   for (HObject* member : members) {
-    const std::vector<HObject*> changes = ListChildren(*member, kHistories);
+    const std::vector<HObject*> changes = ListMembers(member->GetObject(kHistories));
     HValue first = (changes.empty() ? member : changes.front())->GetProperty("UID");
     if (first.IsEmpty() && member != members.front()) return;
     if (first.GetLong() == -1) first = member->GetProperty("UID");
-    const bool is_there = WorkFlowFindByValue(&GetChildList(step, kMembers), "UID", first);
+    const bool is_there = WorkFlowFindByValue(&GetOrCreateList(step, kMembers), "UID", first);
     if (is_there || !IsPlaceOrUser(first.GetDWord())) continue;
     HObject& taken = AddMember(step, first.GetDWord(), GetSent("Omission"));
     if (is_correction) taken.SetPropertyDWord("srcMID", member->GetOID());
@@ -71,23 +71,23 @@ void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
 
 void ComposeStep(HObject& work, HObject& form_step, HObject* earlier) {
   const std::vector<uint32_t> defaults = ListDefaults(form_step);
-  if (GetChildList(form_step, kMembers).IsEmpty() && !defaults.empty()) {
+  if (GetOrCreateList(form_step, kMembers).IsEmpty() && !defaults.empty()) {
     AddDefault(form_step, defaults.front());
   }
-  HObject& step = AppendTo(work, kRoute);
-  CopyProperties(form_step, {"Name"}, step);
+  HObject& step = AddMember(GetOrCreateList(work, kRoute));
+  CopyProperties(step, form_step, {"Name"});
   step.SetPropertyDWord("TID", form_step.GetOID());
   if (form_step.GetProperty(kDecision).GetLong() == 1) step.SetPropertyLong(kDecision, 1);
   for (const char* key : {kStepKind, "ForceUseDefault"}) {
     step.SetPropertyLong(key, form_step.GetProperty(key).GetLong());
   }
 
-  const bool is_correction = IsSet(work, kSentBack);
+  const bool is_correction = HasFlag(work, kSentBack);
   HObject* earlier_step =
-      earlier ? WorkFlowFindByValue(&GetChildList(*earlier, kRoute), "TID", form_step.GetOID())
+      earlier ? WorkFlowFindByValue(&GetOrCreateList(*earlier, kRoute), "TID", form_step.GetOID())
               : nullptr;
   if (earlier_step && is_correction) step.SetPropertyDWord("srcTID", earlier_step->GetOID());
-  if (earlier_step && (is_correction || !IsSet(step, "ForceUseDefault"))) {
+  if (earlier_step && (is_correction || !HasFlag(step, "ForceUseDefault"))) {
     return TakeOverMembers(step, *earlier_step, is_correction);
   }
   for (const uint32_t id : defaults) {
@@ -96,7 +96,7 @@ void ComposeStep(HObject& work, HObject& form_step, HObject* earlier) {
 }
 
 void ComposeRoute(HObject& work, HObject& form, HObject* earlier) {
-  const std::vector<HObject*> form_steps = ListChildren(form, kRoute);
+  const std::vector<HObject*> form_steps = ListMembers(form.GetObject(kRoute));
   if (form_steps.empty()) throw HWorkFlowException(kErrorNoRoute);
   for (HObject* form_step : form_steps) ComposeStep(work, *form_step, earlier);
   if (!WorkFlowHasDecisionStep(&WorkFlowGetTitles(work))) {
@@ -143,7 +143,7 @@ void WorkFlowCreateWork() {
   const uint32_t saved_id = GetSent("wDID").GetDWord();
   HObject* earlier = earlier_id ? &GetReadableWork(earlier_id) : nullptr;
   HObject* saved =
-      saved_id && !earlier ? &RequireMember(WorkFlowGetDraftWorks(), saved_id) : nullptr;
+      saved_id && !earlier ? &Require(FindMember(&WorkFlowGetDraftWorks(), saved_id)) : nullptr;
   ComposeItems(work, form, earlier ? earlier : saved);
   // The saved draft goes when this one is sent, and its general attachments would go with it.
   for (const uint32_t id : saved ? ListGeneralAttachments(*saved) : std::vector<uint32_t>()) {
@@ -152,15 +152,15 @@ void WorkFlowCreateWork() {
 
   const bool wants_correction = earlier && GetSent("ReSend").GetLong() != 0;
   if (wants_correction) CheckCorrection(*earlier, form_id);
-  if (wants_correction && IsSet(*earlier, kSentBack)) {
-    CopyProperties(*earlier, {kSentBack}, work);
+  if (wants_correction && HasFlag(*earlier, kSentBack)) {
+    CopyProperties(work, *earlier, {kSentBack});
     work.SetPropertyDWord("WID", earlier_id);
-  } else if (saved_id || IsSet(WorkFlowGetRoot(), "NotReuseRoute")) {
+  } else if (saved_id || HasFlag(WorkFlowGetRoot(), "NotReuseRoute")) {
     earlier = nullptr;
   }
   ComposeRoute(work, form, earlier);
 
-  CopyProperties(form, {"Name"}, work);
+  CopyProperties(work, form, {"Name"});
   work.SetPropertyDWord("UID", user.GetOID());
   work.SetProperty("User", user.GetProperty("Name"));
   work.SetProperty("Subject", GetSent("Subject"));
@@ -171,7 +171,7 @@ void WorkFlowCreateWork() {
 
 void WorkFlowModifyDraftWork(Checks checks) {
   HObject& work = RequireDraftWork();
-  if (IsBlank(work, kOnlyFileItems)) WorkFlowAttachUploads(work, ListFileFields(work));
+  if (!HasValue(work, kOnlyFileItems)) WorkFlowAttachUploads(work, ListFileFields(work));
   ReadDraftAgain(work, checks == Checks::kAll && Says("Submit2") ? Checks::kNumbers : checks);
   if (checks == Checks::kNone) return;
   CheckSubject(WorkFlowGetForm(work.GetProperty("FID").GetDWord()), work.GetProperty("Subject"));
@@ -179,11 +179,11 @@ void WorkFlowModifyDraftWork(Checks checks) {
 
 void WorkFlowClearAllFiles() {
   HObject& work = RequireDraftWork();
-  if (!IsBlank(work, kOnlyFileItems)) return;
+  if (HasValue(work, kOnlyFileItems)) return;
   ReadDraftAgain(work, Checks::kNone);
   WorkFlowRemoveWorkFiles(work);
-  GetChildList(work, kFiles).RemoveAll();
-  for (HObject* item : ListChildren(work, kItems)) {
+  GetOrCreateList(work, kFiles).RemoveAll();
+  for (HObject* item : ListMembers(work.GetObject(kItems))) {
     if (GetType(*item) == ItemType::kFile) item->RemoveProperty(kValue);
   }
 }
@@ -200,7 +200,7 @@ bool WorkFlowSetDraftStepMembers(uint32_t step_id, WorkFlowMemberEdit edit) {
   std::vector<uint32_t>& ids = edit.user_ids;
   HObject* step = ids.empty() ? nullptr : WorkFlowGetTitles(RequireDraftWork()).GetByOID(step_id);
   if (!step) return false;
-  HCollection& members = GetChildList(*step, kMembers);
+  HCollection& members = GetOrCreateList(*step, kMembers);
   const bool is_serial = GetKind(*step) == StepKind::kSerial;
   const auto is_named = [&ids](uint32_t id) { return std::ranges::count(ids, id) > 0; };
   if (edit.mode == WorkFlowMemberEdit::kRemove) {
@@ -209,7 +209,7 @@ bool WorkFlowSetDraftStepMembers(uint32_t step_id, WorkFlowMemberEdit edit) {
   }
 
   const bool is_passed_over = is_named(0);
-  if (is_passed_over && edit.checks_decision && IsSet(*step, kDecision)) {
+  if (is_passed_over && edit.checks_decision && HasFlag(*step, kDecision)) {
     throw HWorkFlowException(kErrorNoDecider);
   }
   if (is_passed_over) ids = {0};
@@ -247,11 +247,11 @@ void WorkFlowSetRouteMembersFromRequest(bool checks_decision) {
 namespace workflow {
 
 bool IsCorrecting(HObject& draft_work) {
-  return IsSet(draft_work, kSentBack) && GetSent("ReSend").GetLong() != 0;
+  return HasFlag(draft_work, kSentBack) && GetSent("ReSend").GetLong() != 0;
 }
 
 HObject& AddMember(HObject& step, uint32_t user_id, const HValue& passed_over_text) {
-  HObject& member = AppendTo(step, kMembers);
+  HObject& member = AddMember(GetOrCreateList(step, kMembers));
   HObject* user = users::FindUser(user_id);
   if (user || user_id == 0) {
     member.SetPropertyDWord("UID", user_id);
@@ -261,7 +261,8 @@ HObject& AddMember(HObject& step, uint32_t user_id, const HValue& passed_over_te
 }
 
 void CheckSubject(HObject& form, const HValue& subject) {
-  if (IsSet(form, "SubjectNecessary") && subject.IsEmpty()) throw HServerException(kErrorBlankText);
+  if (HasFlag(form, "SubjectNecessary") && subject.IsEmpty())
+    throw HServerException(kErrorBlankText);
 }
 
 }  // namespace workflow

@@ -13,8 +13,8 @@
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/delivery.h"
 #include "foundation/error_codes.h"
-#include "server/children.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -25,11 +25,11 @@ namespace {
 // it for one of the source; `fill` sees each with its source.
 void Mirror(HObject& target, HObject& source, const char* name, const auto& find,
             const auto& fill) {
-  HCollection& list = GetChildList(target, name);
+  HCollection& list = GetOrCreateList(target, name);
   std::vector<HObject*> left_over = ListMembers(&list);
-  for (HObject* original : ListChildren(source, name)) {
+  for (HObject* original : ListMembers(source.GetObject(name))) {
     HObject* copy = find(list, *original);
-    if (!std::erase(left_over, copy)) copy = &AppendTo(target, name);
+    if (!std::erase(left_over, copy)) copy = &AddMember(GetOrCreateList(target, name));
     list.MoveToTail(copy->GetOID());
     fill(*copy, *original);
   }
@@ -37,7 +37,7 @@ void Mirror(HObject& target, HObject& source, const char* name, const auto& find
 }
 
 void CopyStep(HObject& step, HObject& source) {
-  CopyProperties(source, {"Name", "TID", kDecision, kStepKind, "ForceUseDefault"}, step);
+  CopyProperties(step, source, {"Name", "TID", kDecision, kStepKind, "ForceUseDefault"});
   step.RemoveProperty(kResult);
   const auto find = [](HCollection& members, HObject& original) {
     // A user who has come back to his first place does not keep the one that he got in between.
@@ -46,20 +46,20 @@ void CopyStep(HObject& step, HObject& source) {
     return member && (continued == 0 || continued == member->GetOID()) ? member : nullptr;
   };
   Mirror(step, source, kMembers, find, [](HObject& member, HObject& original) {
-    CopyProperties(original, {"UID", "User"}, member);
+    CopyProperties(member, original, {"UID", "User"});
   });
 }
 
 // A route would wait for a deleted user for ever; and users beside a place without one would get a
 // work that has gone on without them.
 void TidyStep(HObject& step) {
-  HCollection& members = GetChildList(step, kMembers);
+  HCollection& members = GetOrCreateList(step, kMembers);
   const HObject* place = WorkFlowFindByValue(&members, "UID", 0);
   for (HObject* member : ListMembers(&members)) {
     if (place ? member != place : !users::FindUser(GetUserId(*member))) members.Remove(member);
   }
   if (!members.IsEmpty()) return;
-  if (IsSet(step, kDecision)) throw HWorkFlowException(kErrorNoDecider);
+  if (HasFlag(step, kDecision)) throw HWorkFlowException(kErrorNoDecider);
   AddMember(step, 0, kPassedOverText);
 }
 
@@ -69,13 +69,14 @@ HObject& PrepareDraft(HObject& draft) {
   HObject& form = GetOfferedForm(draft.GetProperty("FID").GetDWord());
   CheckSubject(form, draft.GetProperty("Subject"));
   CheckItemValues(draft);
-  for (HObject* step : ListChildren(draft, kRoute)) TidyStep(*step);
+  for (HObject* step : ListMembers(draft.GetObject(kRoute))) TidyStep(*step);
   return form;
 }
 
 void StartRoute(HObject& work) {
-  for (HObject* step : ListChildren(work, kRoute)) {
-    if (IsSet(*step, kDecision)) NameDecider(work, *ListChildren(*step, kMembers).back());
+  for (HObject* step : ListMembers(work.GetObject(kRoute))) {
+    if (HasFlag(*step, kDecision))
+      NameDecider(work, *ListMembers(step->GetObject(kMembers)).back());
   }
   work.SetProperty(kStatus, kRunning);
   WorkFlowDeliverPending(work);
@@ -112,7 +113,7 @@ uint32_t WorkFlowSendWork() {
 
   HObject& root = WorkFlowGetRoot();
   root.SetPropertyLong("SerialNo", root.GetProperty("SerialNo").GetLong() + 1);
-  CopyProperties(root, {"SerialNo"}, work);
+  CopyProperties(work, root, {"SerialNo"});
   AddToBox(WorkFlowGetWorkBox(user_id), Box::kSent, work);
   if (!GetWorksOf(form).Add(&work)) throw HServerException(kErrorCannotMakeObject);
   StartRoute(work);
@@ -125,7 +126,7 @@ void WorkFlowResendWork() {
   HObject& draft = WorkFlowGetDraftWork();
   HObject& work = WorkFlowGetWork(draft.GetProperty("WID").GetDWord());
   RequireApplicant(work);
-  if (!IsSet(work, kSentBack)) throw HWorkFlowException(kErrorNotNow);
+  if (!HasFlag(work, kSentBack)) throw HWorkFlowException(kErrorNotNow);
   PrepareDraft(draft);
   const std::vector<uint32_t> earlier_users = ListUsersOnRoute(work);
   WorkFlowCopyWorkContents(work, draft, WorkFlowContents::kRoute);
@@ -145,7 +146,8 @@ uint32_t WorkFlowSaveDraftWork() {
   HObject& draft = WorkFlowGetDraftWork();
   GetOfferedForm(draft.GetProperty("FID").GetDWord());
   const uint32_t saved_id = WorkFlowGetDraft().GetProperty("wDID").GetDWord();
-  HObject& saved = saved_id ? RequireMember(all_saved, saved_id) : NewWork(all_saved, "Personal");
+  HObject& saved =
+      saved_id ? Require(FindMember(&all_saved, saved_id)) : NewWork(all_saved, "Personal");
   WorkFlowRemoveWorkFiles(saved);
   saved.RemoveAllProperties();
   AsTarget(&saved)->RemoveAllObjects();
@@ -158,12 +160,12 @@ uint32_t WorkFlowSaveDraftWork() {
 void WorkFlowCheckDraftRoute() {
   RequireLoginUser();
   for (HObject* step : ListMembers(&WorkFlowGetTitles(WorkFlowGetDraftWork()))) {
-    const std::vector<HObject*> members = ListChildren(*step, kMembers);
-    const auto is_nobody = [](HObject* member) { return IsBlank(*member, "UID"); };
+    const std::vector<HObject*> members = ListMembers(step->GetObject(kMembers));
+    const auto is_nobody = [](HObject* member) { return !HasValue(*member, "UID"); };
     if (members.empty() || std::ranges::any_of(members, is_nobody)) {
       throw HWorkFlowException(kErrorStepWithoutMember);
     }
-    if (IsSet(*step, kDecision) && IsPassedOver(*step)) throw HWorkFlowException(kErrorNoDecider);
+    if (HasFlag(*step, kDecision) && IsPassedOver(*step)) throw HWorkFlowException(kErrorNoDecider);
   }
 }
 
@@ -177,9 +179,9 @@ void WorkFlowRemoveDraftWork(uint32_t saved_id) {
 
 void WorkFlowCopyWorkContents(HObject& target, HObject& source, WorkFlowContents contents) {
   for (const uint32_t id : ListItemAttachments(target)) WorkFlowRemoveAttachment(target, id);
-  GetChildList(target, kItems).RemoveAll();
-  for (HObject* item : ListChildren(source, kItems)) {
-    WorkFlowCopyWorkItem(AppendTo(target, kItems), *item, target, source);
+  GetOrCreateList(target, kItems).RemoveAll();
+  for (HObject* item : ListMembers(source.GetObject(kItems))) {
+    WorkFlowCopyWorkItem(AddMember(GetOrCreateList(target, kItems)), *item, target, source);
   }
   for (const uint32_t id : ListGeneralAttachments(source))
     WorkFlowMoveAttachment(target, source, id);
@@ -190,7 +192,7 @@ void WorkFlowCopyWorkContents(HObject& target, HObject& source, WorkFlowContents
     };
     Mirror(target, source, kRoute, find, CopyStep);
   }
-  CopyProperties(source, {"Name", "UID", "User", "Subject", "FID", "FileItem"}, target);
+  CopyProperties(target, source, {"Name", "UID", "User", "Subject", "FID", "FileItem"});
   target.SetProperty("TimeStamp", notify::GetNow());
   target.SetProperty("Version", notify::GetNow());
 }

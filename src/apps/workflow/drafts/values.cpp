@@ -11,8 +11,8 @@
 #include "foundation/exception.h"
 #include "script/script.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
 
@@ -70,7 +70,7 @@ void CheckValue(HObject& item, Checks checks) {
   const auto check = [&](const char* key, bool is_number) {
     const HValue value = item.GetProperty(key);
     const bool is_missing = type == ItemType::kDate ? !value.GetDate().IsValid() : value.IsEmpty();
-    if (is_missing && checks == Checks::kAll && IsSet(item, "Necessary")) {
+    if (is_missing && checks == Checks::kAll && HasFlag(item, "Necessary")) {
       throw HServerException(kErrorBlankText);
     }
     if (!is_missing && is_number && !IsNumber(value)) throw HWorkFlowException(kErrorNotANumber);
@@ -97,14 +97,14 @@ namespace workflow {
 
 void ComposeItem(HObject& work, HObject& definition, Checks checks, HObject* earlier) {
   const uint32_t field = definition.GetOID();
-  HObject& item = AppendTo(work, kItems);
+  HObject& item = AddMember(GetOrCreateList(work, kItems));
   const ItemType type = WorkFlowCopyItem(item, definition);
   item.SetPropertyDWord("IID", field);
   if (type == ItemType::kSelect) item.SetProperty("Default", GetSent("Default"));
   ReadValue(work, item, field);
 
   const HValue carried = GetField("File%lu", field);
-  if (type == ItemType::kFile && earlier && !carried.IsEmpty() && IsBlank(item, kValue) &&
+  if (type == ItemType::kFile && earlier && !carried.IsEmpty() && !HasValue(item, kValue) &&
       GetField("FC%lu", field).IsEmpty()) {
     item.SetProperty(kValue, WorkFlowCopyAttachment(work, *earlier, carried.GetDWord()).GetOID());
   }
@@ -112,13 +112,13 @@ void ComposeItem(HObject& work, HObject& definition, Checks checks, HObject* ear
 }
 
 void CheckItemValues(HObject& work) {
-  for (HObject* item : ListChildren(work, kItems)) CheckValue(*item, Checks::kAll);
+  for (HObject* item : ListMembers(work.GetObject(kItems))) CheckValue(*item, Checks::kAll);
 }
 
 }  // namespace workflow
 
 void WorkFlowReadItemValues(HObject& work, Checks checks) {
-  for (HObject* item : ListChildren(work, kItems)) {
+  for (HObject* item : ListMembers(work.GetObject(kItems))) {
     ReadValue(work, *item, item->GetOID());
     CheckValue(*item, checks);
   }
@@ -126,10 +126,10 @@ void WorkFlowReadItemValues(HObject& work, Checks checks) {
 
 void WorkFlowCopyWorkItem(HObject& copy, HObject& item, HObject& target, HObject& source) {
   const ItemType type = WorkFlowCopyItem(copy, item);
-  CopyProperties(item, {"IID"}, copy);
-  if (type != ItemType::kFile) return CopyProperties(item, {kValue, kPathValue, kFareValue}, copy);
+  CopyProperties(copy, item, {"IID"});
+  if (type != ItemType::kFile) return CopyProperties(copy, item, {kValue, kPathValue, kFareValue});
   const uint32_t record_id = item.GetProperty(kValue).GetDWord();
-  if (GetChildList(source, kFiles).ContainsOID(record_id)) {
+  if (GetOrCreateList(source, kFiles).ContainsOID(record_id)) {
     copy.SetProperty(kValue, WorkFlowMoveAttachment(target, source, record_id).GetOID());
   }
 }
@@ -140,7 +140,7 @@ HValue WorkFlowGetItemValue(uint32_t definition_id, uint32_t work_id) {
 }
 
 HValue WorkFlowGetDraftItemValue(uint32_t definition_id, uint32_t saved_id) {
-  return GetValueIn(RequireMember(WorkFlowGetDraftWorks(), saved_id), definition_id);
+  return GetValueIn(Require(FindMember(&WorkFlowGetDraftWorks(), saved_id)), definition_id);
 }
 
 bool WorkFlowIsBlank(std::string_view text) {

@@ -11,8 +11,8 @@
 #include "foundation/error_codes.h"
 #include "objectdb/model/target.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/children.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -38,7 +38,7 @@ void FillFolder(HObject& folder, const WorkFlowFolderFields& fields) {
     if (HObject* form = WorkFlowGetForms().GetByOID(id))
       WorkFlowSetFormFolder(*form, folder.GetOID());
   }
-  HVector& managers = GetChildValues(folder, "Managers");
+  HVector& managers = GetOrCreateValues(folder, "Managers");
   managers.RemoveAll();
   for (const uint32_t id : fields.manager_ids) {
     if (!managers.Contains(id)) managers.Add(id);
@@ -55,7 +55,7 @@ void FillForm(HObject& form, const WorkFlowFormFields& fields) {
 }  // namespace
 
 uint32_t WorkFlowCreateFolder(const WorkFlowFolderFields& fields) {
-  HObject& folder = AppendTo(WorkFlowGetRoot(), "Folders");
+  HObject& folder = AddMember(GetOrCreateList(WorkFlowGetRoot(), "Folders"));
   FillFolder(folder, fields);
   return folder.GetOID();
 }
@@ -71,7 +71,7 @@ bool WorkFlowRemoveFolder(uint32_t folder_id) {
 }
 
 uint32_t WorkFlowCreateForm(const WorkFlowFormFields& fields) {
-  HObject& form = AppendTo(WorkFlowGetRoot(), "Forms");
+  HObject& form = AddMember(GetOrCreateList(WorkFlowGetRoot(), "Forms"));
   FillForm(form, fields);
   form.SetProperty("Detail", "ここに管理者用のメモを入力できます");
   form.SetPropertyDWord("MakeUID", RequireLoginUser().GetOID());
@@ -84,7 +84,7 @@ uint32_t WorkFlowCopyForm(uint32_t form_id, const WorkFlowFormFields& fields) {
   RequireName(fields.name);
   HObject& source = WorkFlowGetForm(form_id);
   HObject& copy = WorkFlowGetForm(WorkFlowCreateForm(fields));
-  CopyProperties(source, {"Detail", "SubjectDefault", "SubjectComment", "SubjectNecessary"}, copy);
+  CopyProperties(copy, source, {"Detail", "SubjectDefault", "SubjectComment", "SubjectNecessary"});
   CopyItemDefinitions(source, copy);
   CopyFormSteps(source, copy);
   return copy.GetOID();
@@ -131,7 +131,7 @@ bool WorkFlowMoveForm(WorkFlowDirection direction, uint32_t form_id, uint32_t fo
   RequireLoginUser();
   HObject& form = WorkFlowGetForm(form_id);
   HObject* folder = WorkFlowGetFolders().GetByOID(folder_id);
-  if (IsSet(form, kFormWithdrawn) || (folder_id != 0 && !folder)) return false;
+  if (HasFlag(form, kFormWithdrawn) || (folder_id != 0 && !folder)) return false;
 
   HCollection& list = folder ? GetFormsOf(*folder) : WorkFlowGetForms();
   std::vector<HObject*> forms = ListMembers(&list);
@@ -140,7 +140,7 @@ bool WorkFlowMoveForm(WorkFlowDirection direction, uint32_t form_id, uint32_t fo
   if (next == forms.end() || ++next == forms.end()) return false;
   for (; next != forms.end(); ++next) {
     MoveInList(list, form_id, direction);
-    if (!IsSet(**next, kFormWithdrawn)) break;
+    if (!HasFlag(**next, kFormWithdrawn)) break;
   }
   return true;
 }
@@ -165,7 +165,7 @@ HCollection& GetWorksOf(HObject& form) {
 
 HObject& GetOfferedForm(uint32_t form_id) {
   HObject& form = WorkFlowGetForm(form_id);
-  if (IsSet(form, kFormWithdrawn)) throw HWorkFlowException(kErrorFormWithdrawn);
+  if (HasFlag(form, kFormWithdrawn)) throw HWorkFlowException(kErrorFormWithdrawn);
   return form;
 }
 

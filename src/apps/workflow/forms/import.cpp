@@ -11,9 +11,9 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
-#include "server/children.h"
 #include "server/input.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace workflow;
 
@@ -205,7 +205,7 @@ void ReadBoolean(Block& block, HObject& item) {
 }
 
 void ReadChoices(Block& block, HObject& item) {
-  for (const HString& choice : block.NextList()) GetChildValues(item, kItems).Add(choice);
+  for (const HString& choice : block.NextList()) GetOrCreateValues(item, kItems).Add(choice);
   if (GetType(item) == ItemType::kSelect && GetState().version > 4) {
     block.ReadTexts(item, {"Default"});
   }
@@ -246,7 +246,7 @@ void ReadCalculation(Block& block, HObject& item) {
   if (!block.CountLeft()) return;
   block.ReadTexts(item, {"CalcType"});
   if (HasText(item, "CalcType", "Sum")) {
-    for (const HString& term : block.NextList()) GetChildValues(item, kSumTerms).Add(term);
+    for (const HString& term : block.NextList()) GetOrCreateValues(item, kSumTerms).Add(term);
   } else if (!IsSum(item)) {
     ReadOperand(block, item, kOperands[0]);
     block.ReadTexts(item, {"Operator"});
@@ -285,7 +285,7 @@ void WorkFlowImportItem(Block& block, HObject& form) {
   const ItemType type = WorkFlowItemTypeCode(type_name.View());
   if (type == ItemType::kUnknown) Refuse(kErrorImportItemType);
 
-  HObject& item = AppendTo(form, kItems);
+  HObject& item = AddMember(GetOrCreateList(form, kItems));
   item.SetProperty("Name", name);
   item.SetProperty("Type", type_name);
   if (old_id != 0) GetState().item_ids.emplace(old_id, item.GetOID());
@@ -319,7 +319,7 @@ void ReadBlock(Block& block, HObject& form) {
 
 uint32_t WorkFlowImportBegin() {
   GetState() = {};
-  return GetState().form_id = AppendTo(WorkFlowGetRoot(), "Forms").GetOID();
+  return GetState().form_id = AddMember(GetOrCreateList(WorkFlowGetRoot(), "Forms")).GetOID();
 }
 
 int32_t WorkFlowImportBlock(std::span<const HString> lines) {

@@ -11,9 +11,9 @@
 #include "foundation/values/vector.h"
 #include "script/script.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/named_objects.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 
 using namespace workflow;
 
@@ -58,7 +58,7 @@ void TakeNumber(HObject& item, const char* key) {
 }
 
 void SetTerms(HObject& sum, const std::vector<uint32_t>& ids) {
-  HVector& terms = GetChildValues(sum, kSumTerms);
+  HVector& terms = GetOrCreateValues(sum, kSumTerms);
   terms.RemoveAll();
   for (const uint32_t id : ids) terms.Add(id);
 }
@@ -68,7 +68,7 @@ void TakeCalculation(HObject& item) {
   TakeArgument(item, "Operator");
   for (const OperandKeys& operand : kOperands) {
     TakeArgument(item, operand.item);
-    if (IsBlank(item, operand.item)) TakeNumber(item, operand.number);
+    if (!HasValue(item, operand.item)) TakeNumber(item, operand.number);
   }
 }
 
@@ -82,16 +82,16 @@ void TakeDefaultDate(HObject& item) {
 
 void CopyValues(HObject& source, const char* name, HObject& copy) {
   const HVector* values = AsVector(source.GetObject(name));
-  HVector& copies = GetChildValues(copy, name);
+  HVector& copies = GetOrCreateValues(copy, name);
   copies.RemoveAll();
   for (int32_t i = 0; values && i < values->GetCount(); ++i) copies.Add(values->GetAt(i));
 }
 
 void CopyCalculation(HObject& source, HObject& copy) {
   if (IsSum(source)) return CopyValues(source, kSumTerms, copy);
-  CopyProperties(source, {"Operator"}, copy);
+  CopyProperties(copy, source, {"Operator"});
   for (const OperandKeys& operand : kOperands) {
-    CopyProperties(source, {IsBlank(source, operand.item) ? operand.number : operand.item}, copy);
+    CopyProperties(copy, source, {!HasValue(source, operand.item) ? operand.number : operand.item});
   }
 }
 
@@ -133,8 +133,8 @@ bool IsNumber(const HValue& value) {
 
 void CopyItemDefinitions(HObject& source, HObject& copy) {
   ItemIds operands;
-  for (HObject* item : ListChildren(source, kItems)) {
-    HObject& new_item = AppendTo(copy, kItems);
+  for (HObject* item : ListMembers(source.GetObject(kItems))) {
+    HObject& new_item = AddMember(GetOrCreateList(copy, kItems));
     const ItemType type = WorkFlowCopyItem(new_item, *item);
     if (type == ItemType::kCalculation) WorkFlowRemapCalcItem(new_item, operands);
     if (type >= ItemType::kNumber) operands[item->GetOID()] = new_item.GetOID();
@@ -156,19 +156,19 @@ void WorkFlowSetItemDefinition(HObject& item, const char* type_name) {
   for (const char* key : {"Name", "Comment", "Necessary", "Follow", "Separator"}) {
     TakeArgument(item, key);
   }
-  if (IsBlank(item, "Name")) throw HServerException(kErrorBlankText);
+  if (!HasValue(item, "Name")) throw HServerException(kErrorBlankText);
 
   for (const char* key : Describe(type).settings) TakeArgument(item, key);
   if (Describe(type).has_plain_default) TakeArgument(item, kDefault);
-  if (HasChoices(type)) SetListFromLinesValue(GetChildValues(item, kItems), GetSent(kItems));
-  if (type == ItemType::kDate && !IsSet(item, "Current")) TakeDefaultDate(item);
+  if (HasChoices(type)) SetListFromLinesValue(GetOrCreateValues(item, kItems), GetSent(kItems));
+  if (type == ItemType::kDate && !HasFlag(item, "Current")) TakeDefaultDate(item);
   if (type == ItemType::kNumber) TakeNumber(item, kDefault);
   if (type == ItemType::kCalculation) TakeCalculation(item);
 }
 
 uint32_t WorkFlowAddFormItem(uint32_t form_id, const char* type) {
   HObject& form = WorkFlowGetForm(form_id);
-  HObject& item = AppendTo(form, kItems);
+  HObject& item = AddMember(GetOrCreateList(form, kItems));
   WorkFlowSetItemDefinition(item, type);
   WorkFlowStampForm(form);
   return item.GetOID();
@@ -176,19 +176,19 @@ uint32_t WorkFlowAddFormItem(uint32_t form_id, const char* type) {
 
 void WorkFlowModifyFormItem(uint32_t form_id, uint32_t item_id, const char* type) {
   HObject& form = WorkFlowGetForm(form_id);
-  WorkFlowSetItemDefinition(RequireMember(GetChildList(form, kItems), item_id), type);
+  WorkFlowSetItemDefinition(Require(FindMember(&GetOrCreateList(form, kItems), item_id)), type);
   WorkFlowStampForm(form);
 }
 
 void WorkFlowMoveFormItems(WorkFlowDirection direction, uint32_t form_id) {
   HObject& form = WorkFlowGetForm(form_id);
   const std::vector<uint32_t> chosen = GetSentIds("IID");
-  std::vector<HObject*> items = ListChildren(form, kItems);
+  std::vector<HObject*> items = ListMembers(form.GetObject(kItems));
   if (direction == WorkFlowDirection::kDown) std::ranges::reverse(items);
   for (HObject* item : items) {
     if (!std::ranges::count(chosen, item->GetOID())) continue;
     if (item == items.front()) break;
-    MoveInList(GetChildList(form, kItems), item->GetOID(), direction);
+    MoveInList(GetOrCreateList(form, kItems), item->GetOID(), direction);
   }
   WorkFlowStampForm(form);
 }
@@ -197,8 +197,8 @@ uint32_t WorkFlowDuplicateFormItems(uint32_t form_id, const HString& suffix) {
   HObject& form = WorkFlowGetForm(form_id);
   uint32_t first = 0;
   for (const uint32_t id : GetSentIds("IID")) {
-    HObject& source = RequireMember(GetChildList(form, kItems), id);
-    HObject& copy = AppendTo(form, kItems);
+    HObject& source = Require(FindMember(&GetOrCreateList(form, kItems), id));
+    HObject& copy = AddMember(GetOrCreateList(form, kItems));
     WorkFlowCopyItem(copy, source);
     const HString name = copy.GetProperty("Name").GetString();
     if (name.Find(suffix) < 0) copy.SetProperty("Name", name + suffix);
@@ -210,11 +210,11 @@ uint32_t WorkFlowDuplicateFormItems(uint32_t form_id, const HString& suffix) {
 
 ItemType WorkFlowCopyItem(HObject& copy, HObject& source) {
   const ItemType type = RequireType(source);
-  CopyProperties(source, {"Type", "Name", "Comment", "Follow", "Separator", kDefault}, copy);
+  CopyProperties(copy, source, {"Type", "Name", "Comment", "Follow", "Separator", kDefault});
   copy.SetPropertyLong("Necessary", source.GetProperty("Necessary").GetLong());
-  for (const char* key : Describe(type).settings) CopyProperties(source, {key}, copy);
+  for (const char* key : Describe(type).settings) CopyProperties(copy, source, {key});
   if (HasChoices(type)) CopyValues(source, kItems, copy);
-  if (type == ItemType::kNumber) CopyProperties(source, {"Size"}, copy);
+  if (type == ItemType::kNumber) CopyProperties(copy, source, {"Size"});
   if (type == ItemType::kCalculation) CopyCalculation(source, copy);
   if (type == ItemType::kRouteSearch) {
     copy.SetPropertyLong("SearchType", source.GetProperty("SearchType").GetLong());

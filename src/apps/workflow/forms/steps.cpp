@@ -8,8 +8,8 @@
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -19,7 +19,7 @@ namespace {
 constexpr char kDefault[] = "Default";
 constexpr char kForcesDefaults[] = "ForceUseDefault";
 
-bool IsDeciding(HObject* step) { return IsSet(*step, kDecision); }
+bool IsDeciding(HObject* step) { return HasFlag(*step, kDecision); }
 
 bool StandsBehindDecision(HObject* step) {
   const StepKind kind = GetKind(*step);
@@ -29,7 +29,7 @@ bool StandsBehindDecision(HObject* step) {
 enum class Before { kConfirmations, kDecisionToo };
 
 HObject& InsertStep(HObject& form, Before before) {
-  std::vector<HObject*> steps = ListChildren(form, kRoute);
+  std::vector<HObject*> steps = ListMembers(form.GetObject(kRoute));
   HObject& step = WorkFlowAppendStep(form);
   for (; !steps.empty(); steps.pop_back()) {
     const bool is_decision = before == Before::kDecisionToo && IsDeciding(steps.back());
@@ -47,7 +47,7 @@ void FillStep(HObject& step, const WorkFlowStepFields& fields) {
   if (name.IsEmpty() || fields.kind > StepKind::kConfirm) throw HServerException(kErrorBlankText);
   step.SetProperty("Name", name);
   step.SetPropertyLong(kStepKind, static_cast<int32_t>(fields.kind));
-  GetChildList(step, kMembers).RemoveAll();
+  GetOrCreateList(step, kMembers).RemoveAll();
   for (const uint32_t id : fields.user_ids) {
     AddDefault(step, id);
     if (fields.kind == StepKind::kSerial) break;
@@ -81,7 +81,7 @@ uint32_t WorkFlowAddFormStep(uint32_t form_id, std::string_view placement,
 
 void WorkFlowModifyFormStep(uint32_t form_id, uint32_t step_id, const WorkFlowStepFields& fields) {
   HObject& form = WorkFlowGetForm(form_id);
-  HObject& step = RequireMember(WorkFlowGetTitles(form), step_id);
+  HObject& step = Require(FindMember(&WorkFlowGetTitles(form), step_id));
   FillStep(step, fields);
   if (fields.kind != StepKind::kSerial) step.SetPropertyLong(kDecision, 0);
   WorkFlowStampForm(form);
@@ -89,7 +89,7 @@ void WorkFlowModifyFormStep(uint32_t form_id, uint32_t step_id, const WorkFlowSt
 
 uint32_t WorkFlowRemoveFormStep(uint32_t form_id, uint32_t step_id) {
   HObject& form = WorkFlowGetForm(form_id);
-  GetChildList(form, kRoute).RemoveByOID(step_id);
+  GetOrCreateList(form, kRoute).RemoveByOID(step_id);
   WorkFlowStampForm(form);
   return step_id;
 }
@@ -97,7 +97,7 @@ uint32_t WorkFlowRemoveFormStep(uint32_t form_id, uint32_t step_id) {
 HObject& WorkFlowInsertStep(HObject& form) { return InsertStep(form, Before::kDecisionToo); }
 
 HObject& WorkFlowInsertDecisionStep(HObject& form) {
-  if (WorkFlowHasDecisionStep(&GetChildList(form, kRoute))) {
+  if (WorkFlowHasDecisionStep(&GetOrCreateList(form, kRoute))) {
     throw HWorkFlowException(kErrorSecondDecisionStep);
   }
   HObject& step = InsertStep(form, Before::kConfirmations);
@@ -105,7 +105,7 @@ HObject& WorkFlowInsertDecisionStep(HObject& form) {
   return step;
 }
 
-HObject& WorkFlowAppendStep(HObject& form) { return AppendTo(form, kRoute); }
+HObject& WorkFlowAppendStep(HObject& form) { return AddMember(GetOrCreateList(form, kRoute)); }
 
 bool WorkFlowMoveFormStep(WorkFlowDirection direction, uint32_t form_id, uint32_t step_id) {
   RequireLoginUser();
@@ -125,7 +125,7 @@ void WorkFlowSortFormSteps(uint32_t form_id, std::vector<uint32_t> ordinary,
   RequireLoginUser();
   HObject& form = WorkFlowGetForm(form_id);
   std::vector<uint32_t> deciding;
-  for (HObject* step : ListChildren(form, kRoute)) {
+  for (HObject* step : ListMembers(form.GetObject(kRoute))) {
     const StepKind kind = GetKind(*step);
     if (kind == StepKind::kGroup || kind == StepKind::kEnquete) continue;
     std::vector<uint32_t>& own = kind == StepKind::kConfirm                      ? confirming
@@ -137,7 +137,7 @@ void WorkFlowSortFormSteps(uint32_t form_id, std::vector<uint32_t> ordinary,
     if (!std::ranges::count(own, step->GetOID())) own.push_back(step->GetOID());
   }
   for (const std::vector<uint32_t>* part : {&ordinary, &deciding, &confirming}) {
-    for (const uint32_t id : *part) GetChildList(form, kRoute).MoveToTail(id);
+    for (const uint32_t id : *part) GetOrCreateList(form, kRoute).MoveToTail(id);
   }
   WorkFlowStampForm(form);
 }
@@ -174,12 +174,12 @@ void WorkFlowClearDraftStep() {
   HObject& step = WorkFlowGetDraftTitle();
   step.RemoveProperty("Name");
   step.SetProperty(kStepKind, "Serial");
-  GetChildValues(step, "Defaults").RemoveAll();
+  GetOrCreateValues(step, "Defaults").RemoveAll();
 }
 
 void WorkFlowSetDraftStepDefault(std::string_view kind, std::optional<uint32_t> user_id) {
   if (user_id == 0u && IsSameName(kind, "Decision")) throw HWorkFlowException(kErrorNoDecider);
-  HVector& defaults = GetChildValues(WorkFlowGetDraftTitle(), "Defaults");
+  HVector& defaults = GetOrCreateValues(WorkFlowGetDraftTitle(), "Defaults");
   defaults.RemoveAll();
   if (user_id) defaults.Add(*user_id);
 }
@@ -190,7 +190,7 @@ void WorkFlowSetDraftStep(const WorkFlowDraftStep& fields) {
   if (!fields.kind.IsEmpty()) step.SetProperty(kStepKind, fields.kind);
   step.SetProperty("Name", fields.name);
   for (const uint32_t id : fields.user_ids) {
-    GetChildValues(step, "Defaults").Add(id);
+    GetOrCreateValues(step, "Defaults").Add(id);
     if (IsSameName(fields.kind.View(), "Serial")) break;
   }
   step.SetPropertyLong(kForcesDefaults, fields.forces_defaults);
@@ -234,28 +234,28 @@ namespace workflow {
 bool IsPlaceOrUser(uint32_t id) { return id == 0 || users::FindUser(id); }
 
 void AddDefault(HObject& step, uint32_t id) {
-  if (IsPlaceOrUser(id) && !WorkFlowFindByValue(&GetChildList(step, kMembers), kDefault, id)) {
-    AppendTo(step, kMembers).SetPropertyDWord(kDefault, id);
+  if (IsPlaceOrUser(id) && !WorkFlowFindByValue(&GetOrCreateList(step, kMembers), kDefault, id)) {
+    AddMember(GetOrCreateList(step, kMembers)).SetPropertyDWord(kDefault, id);
   }
 }
 
 std::vector<uint32_t> ListDefaults(HObject& step) {
-  std::vector<HObject*> members = ListChildren(step, kMembers);
-  if (members.empty() && !IsBlank(step, kDefault)) members.push_back(&step);
+  std::vector<HObject*> members = ListMembers(step.GetObject(kMembers));
+  if (members.empty() && HasValue(step, kDefault)) members.push_back(&step);
   std::vector<uint32_t> ids;
   for (HObject* member : members) ids.push_back(member->GetProperty(kDefault).GetDWord());
   return ids;
 }
 
 void CopyFormSteps(HObject& source, HObject& copy) {
-  for (HObject* step : ListChildren(source, kRoute)) {
+  for (HObject* step : ListMembers(source.GetObject(kRoute))) {
     HObject& new_step = WorkFlowAppendStep(copy);
-    CopyProperties(*step, {"Name", kDecision}, new_step);
+    CopyProperties(new_step, *step, {"Name", kDecision});
     for (const char* key : {kStepKind, kForcesDefaults}) {
       new_step.SetPropertyLong(key, step->GetProperty(key).GetLong());
     }
     for (const uint32_t id : ListDefaults(*step)) {
-      AppendTo(new_step, kMembers).SetPropertyDWord(kDefault, id);
+      AddMember(GetOrCreateList(new_step, kMembers)).SetPropertyDWord(kDefault, id);
     }
   }
 }

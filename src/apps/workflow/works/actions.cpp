@@ -11,6 +11,7 @@
 #include "apps/workflow/works/route.h"
 #include "foundation/exception.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -32,7 +33,7 @@ struct Deed {
 
 bool ConfirmsClosedMatter(HObject& work) {
   const auto says = [](const char* name) { return GetSent(name).GetLong() == 1; };
-  return IsSet(work, kSentBack) || (IsSet(work, kResent) && says("ResentConfirm")) ||
+  return HasFlag(work, kSentBack) || (HasFlag(work, kResent) && says("ResentConfirm")) ||
          (HasText(work, kStatus, kRejected) && says("RejectConfirm")) ||
          (HasText(work, kStatus, kWithdrawn) && says("CancelConfirm"));
 }
@@ -63,7 +64,7 @@ void WriteResult(HObject& member, const Deed& deed, AllowedAction allowed) {
 // He takes note of what was done on his behalf, or of having been replaced. He judges nothing.
 void TakeNote(HObject& member, const Deed& deed) {
   const bool is_himself = GetUserId(member) == deed.user_id;
-  if (is_himself && IsBlank(member, "AgentUID")) throw HWorkFlowException(kErrorAlreadyHandled);
+  if (is_himself && !HasValue(member, "AgentUID")) throw HWorkFlowException(kErrorAlreadyHandled);
   const std::vector<HObject*> changes = ListOpenChanges(member, deed.user_id);
   if ((is_himself || !changes.empty()) && deed.action != Action::kConfirm) {
     throw HWorkFlowException(kErrorNotNow);
@@ -75,7 +76,7 @@ void TakeNote(HObject& member, const Deed& deed) {
 void ActAtStep(HObject& work, HObject& step, const Deed& deed) {
   const AllowedAction allowed = WorkFlowGetAllowedAction(work, step, deed.user_id);
   for (HObject* member : ListUsersOf(step)) {
-    if (GetUserId(*member) == deed.user_id && IsBlank(*member, kResult)) {
+    if (GetUserId(*member) == deed.user_id && !HasValue(*member, kResult)) {
       WriteResult(*member, deed, allowed);
     } else if (!deed.is_by_agent) {
       TakeNote(*member, deed);
@@ -85,19 +86,19 @@ void ActAtStep(HObject& work, HObject& step, const Deed& deed) {
 
 // The member begins anew, and his result is kept among the earlier ones.
 void SetResultAside(HObject& member) {
-  HObject& earlier = AppendTo(member, "ResultHistories");
+  HObject& earlier = AddMember(GetOrCreateList(member, "ResultHistories"));
   member.CopyPropertiesTo(&earlier);
   member.RemoveAllProperties();
-  CopyProperties(earlier, {"UID", "User"}, member);
+  CopyProperties(member, earlier, {"UID", "User"});
   if (HasText(earlier, kResult, kSendsBack)) member.SetPropertyLong("ExecuteSentBack", 1);
 }
 
 void SendBack(HObject& work) {
   work.RemoveProperty(kResent);
   work.SetPropertyLong(kSentBack, 1);
-  for (HObject* step : ListChildren(work, kRoute)) {
+  for (HObject* step : ListMembers(work.GetObject(kRoute))) {
     for (HObject* member : ListUsersOf(*step)) {
-      if (!IsBlank(*member, kResult)) SetResultAside(*member);
+      if (HasValue(*member, kResult)) SetResultAside(*member);
     }
   }
   WorkFlowSetAllCurrentTypes(work, Handling::kConfirm);
@@ -107,7 +108,7 @@ void SendBack(HObject& work) {
 // The applicant hears of the first result only. True when this action has decided the work.
 bool ReportResult(HObject& work, Action action) {
   const bool is_decided = HasText(work, kStatus, kDecided) || HasText(work, kStatus, kCompleted);
-  if (IsSet(work, kDecision) || !(is_decided || action == Action::kReject)) return false;
+  if (HasFlag(work, kDecision) || !(is_decided || action == Action::kReject)) return false;
   if (is_decided) work.SetPropertyLong(kDecision, 1);
   AddToBox(WorkFlowGetWorkBox(GetUserId(work)), Box::kVerify, work);
   return is_decided;
@@ -170,7 +171,7 @@ void WorkFlowCancelWork(uint32_t work_id, const HValue& comment) {
   work.SetProperty("CancelUser", user.GetProperty("Name"));
   work.SetProperty("CancelComment", comment);
   work.SetProperty("Version", notify::GetNow());
-  if (IsSet(work, kSentBack)) TakeFromApplicant(work);
+  if (HasFlag(work, kSentBack)) TakeFromApplicant(work);
   work.RemoveProperty(kSentBack);
   work.RemoveProperty(kResent);
   WorkFlowSetAllCurrentTypes(work, Handling::kConfirm);

@@ -4,6 +4,7 @@
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/notices.h"
 #include "apps/workflow/works/route.h"
+#include "server/stored.h"
 
 using namespace workflow;
 
@@ -29,7 +30,7 @@ void Deliver(HObject& work, uint32_t user_id, Handling handling) {
 void DeliverToReplacedMembers(HObject& work, HObject& step) {
   for (HObject* change : ListChanges(work)) {
     const bool is_here = change->GetProperty("TitleID").GetDWord() == step.GetOID();
-    if (is_here && !IsSet(*change, kChangeConfirmed) && GetUserId(*change) != 0) {
+    if (is_here && !HasFlag(*change, kChangeConfirmed) && GetUserId(*change) != 0) {
       Deliver(work, GetUserId(*change), Handling::kConfirm);
     }
   }
@@ -38,12 +39,12 @@ void DeliverToReplacedMembers(HObject& work, HObject& step) {
 }  // namespace
 
 void WorkFlowDeliverPending(HObject& work) {
-  for (HObject* step : ListChildren(work, kRoute)) {
+  for (HObject* step : ListMembers(work.GetObject(kRoute))) {
     std::vector<HObject*> open = ListUsersOf(*step);
-    std::erase_if(open, [](HObject* member) { return !IsBlank(*member, kResult); });
+    std::erase_if(open, [](HObject* member) { return HasValue(*member, kResult); });
     for (HObject* member : open) Deliver(work, GetUserId(*member), WorkFlowHandleType(*step));
     if (!open.empty()) DeliverToReplacedMembers(work, *step);
-    if (!IsPassed(*step) || IsSet(*step, kCanceled)) return;
+    if (!IsPassed(*step) || HasFlag(*step, kCanceled)) return;
   }
 }
 
@@ -60,7 +61,7 @@ void WorkFlowDeliverToHandleBox(HObject& work, uint32_t user_id, Handling handli
 
 Handling WorkFlowHandleType(HObject& step) {
   if (GetKind(step) == StepKind::kConfirm) return Handling::kConfirm;
-  return IsSet(step, kDecision) ? Handling::kDecide : Handling::kApprove;
+  return HasFlag(step, kDecision) ? Handling::kDecide : Handling::kApprove;
 }
 
 void workflow::TakeFromApplicant(HObject& work) {

@@ -9,6 +9,7 @@
 #include "foundation/error_codes.h"
 #include "objectdb/trees/time_maps.h"
 #include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
@@ -32,15 +33,15 @@ Place FindPlace(const WorkFlowMemberChange& change) {
     throw HWorkFlowException(kErrorNotPermitted);
   }
   const bool is_running = HasText(work, kStatus, kRunning) || HasText(work, kStatus, kDecided);
-  if (!is_running || IsSet(work, kSentBack)) throw HWorkFlowException(kErrorNotNow);
-  HObject& step = RequireMember(WorkFlowGetTitles(work), change.step_id);
+  if (!is_running || HasFlag(work, kSentBack)) throw HWorkFlowException(kErrorNotNow);
+  HObject& step = Require(FindMember(&WorkFlowGetTitles(work), change.step_id));
   return {work, step,
           *AsCollection(GetOrCreateObject(&step, kMembers, HInterfaceKind::kCollection)),
-          RequireMember(*AsCollection(GetUsersObject()), change.new_user_id)};
+          Require(FindMember(AsCollection(GetUsersObject()), change.new_user_id))};
 }
 
 bool IsBehindUs(const Place& place) {
-  for (HObject* step : ListChildren(place.work, kRoute)) {
+  for (HObject* step : ListMembers(place.work.GetObject(kRoute))) {
     if (!IsPassed(*step)) return false;
     if (step == &place.step) break;
   }
@@ -60,10 +61,10 @@ void AdmitNewUser(const Place& place) {
 
 void PutIn(const Place& place, HObject& member, const HValue& comment) {
   HObject& user = RequireLoginUser();
-  HObject& change = AppendTo(member, kHistories);
+  HObject& change = AddMember(GetOrCreateList(member, kHistories));
   change.SetProperty("NewUser", place.new_user.GetProperty("Name"));
   change.SetPropertyDWord("NewUID", place.new_user.GetOID());
-  CopyProperties(member, {"User", "UID"}, change);
+  CopyProperties(change, member, {"User", "UID"});
   change.SetProperty("ChangeTS", notify::GetNow());
   change.SetProperty("ChangeName", user.GetProperty("Name"));
   change.SetPropertyDWord("ChangeUID", user.GetOID());
@@ -83,24 +84,24 @@ void PutIn(const Place& place, HObject& member, const HValue& comment) {
 
 void WorkFlowAddStepMember(const WorkFlowMemberChange& change) {
   const Place place = FindPlace(change);
-  if (!IsBlank(place.step, kResult) || IsBehindUs(place)) throw HWorkFlowException(kErrorStepOver);
+  if (HasValue(place.step, kResult) || IsBehindUs(place)) throw HWorkFlowException(kErrorStepOver);
   AdmitNewUser(place);
   for (HObject* member : ListMembers(&place.members)) {
     if (GetUserId(*member) == 0) place.members.Remove(member);
   }
-  PutIn(place, AppendTo(place.step, kMembers), change.comment);
+  PutIn(place, AddMember(GetOrCreateList(place.step, kMembers)), change.comment);
   WorkFlowDeliverPending(place.work);
 }
 
 void WorkFlowChangeStepMember(const WorkFlowMemberChange& change, uint32_t member_id) {
   const Place place = FindPlace(change);
-  HObject& member = RequireMember(place.members, member_id);
+  HObject& member = Require(FindMember(&place.members, member_id));
   if (GetUserId(member) == change.new_user_id) return;
-  if (GetUserId(member) == 0 || !IsBlank(member, kResult) || IsBehindUs(place)) {
+  if (GetUserId(member) == 0 || HasValue(member, kResult) || IsBehindUs(place)) {
     throw HWorkFlowException(kErrorStepOver);
   }
   AdmitNewUser(place);
   PutIn(place, member, change.comment);
-  if (IsSet(place.step, kDecision)) NameDecider(place.work, member);
+  if (HasFlag(place.step, kDecision)) NameDecider(place.work, member);
   WorkFlowDeliverPending(place.work);
 }

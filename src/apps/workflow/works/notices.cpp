@@ -13,6 +13,7 @@
 #include "objectdb/model/property_text.h"
 #include "server/arguments.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/system_logic.h"
 
@@ -30,13 +31,13 @@ HString FormatSendingTime(HObject& work) {
 
 bool QueueReminder(HObject& work, uint32_t user_id) {
   HObject* user = users::FindUser(user_id);
-  if (!user || IsSet(*user, "Suspend")) return false;
+  if (!user || HasFlag(*user, "Suspend")) return false;
   HObject& config = *HSystemLogic::GetMailConfig();
-  if (!IsBlank(config, "AvailableWorkFlowMail") && !IsSet(config, "AvailableWorkFlowMail")) {
+  if (HasValue(config, "AvailableWorkFlowMail") && !HasFlag(config, "AvailableWorkFlowMail")) {
     return false;
   }
   HObject& settings = WorkFlowGetUserSettings(user_id);
-  if (!IsSet(settings, mailer::kNotifyForward.enabled) || !HMailLogic::IsSystemMailConfigured()) {
+  if (!HasFlag(settings, mailer::kNotifyForward.enabled) || !HMailLogic::IsSystemMailConfigured()) {
     return false;
   }
   const auto [address, is_phone] =

@@ -11,6 +11,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -44,7 +45,7 @@ OldWorks FindOldWorks(uint32_t form_id, const HDate& limit) {
   const Deadlines& deadlines = GetPageState<Deadlines>();
   OldWorks old;
   VisitWorks(FindWorksOf(form_id), Order::kOldestFirst, [&](HObject& work) {
-    if (IsBlank(work, kStatus)) return true;
+    if (!HasValue(work, kStatus)) return true;
     old.is_truncated = old.ids.size() == kMostWorks || CurrentTimeStamp() > deadlines.scan;
     const HDateTime sent = work.GetProperty("TimeStamp").GetDateTime();
     if (old.is_truncated || (sent.IsValid() && sent.date >= limit)) return false;
@@ -55,7 +56,7 @@ OldWorks FindOldWorks(uint32_t form_id, const HDate& limit) {
 }
 
 void PurgeFormIfUnused(HObject* form) {
-  if (form && IsSet(*form, kFormWithdrawn) && GetWorksOf(*form).IsEmpty()) {
+  if (form && HasFlag(*form, kFormWithdrawn) && GetWorksOf(*form).IsEmpty()) {
     WorkFlowGetForms().Remove(form);
   }
 }

@@ -5,13 +5,14 @@
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/work.h"
 #include "objectdb/trees/time_maps.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
 
 namespace {
 
-bool HasActed(HObject* member) { return !IsBlank(*member, kResult); }
+bool HasActed(HObject* member) { return HasValue(*member, kResult); }
 
 bool HasResult(const std::vector<HObject*>& members, const char* result) {
   return std::ranges::any_of(
@@ -20,13 +21,13 @@ bool HasResult(const std::vector<HObject*>& members, const char* result) {
 
 // Steps of earlier releases are their own one member.
 bool IsOpenOlderStep(HObject& step) {
-  return !step.GetObject(kMembers) && !IsBlank(step, "UID") && IsBlank(step, kResult);
+  return !step.GetObject(kMembers) && HasValue(step, "UID") && !HasValue(step, kResult);
 }
 
 bool WaitsFor(HObject& member, uint32_t user_id) {
   if (!ListOpenChanges(member, user_id).empty()) return true;
   if (GetUserId(member) != user_id) return false;
-  return !HasActed(&member) || (!IsBlank(member, "AgentUID") && IsBlank(member, "ConfirmAgent"));
+  return !HasActed(&member) || (HasValue(member, "AgentUID") && !HasValue(member, "ConfirmAgent"));
 }
 
 // Whether the members of later steps may act. Unlike IsPassed, a group that has only confirmed lets
@@ -41,20 +42,20 @@ bool OpensNextStep(HObject& step) {
 
 // Why a member who has not acted yet can only confirm, by the kind of his step.
 AllowedAction GetActionOfOpenMember(HObject& work, HObject& step) {
-  if (IsSet(work, kCanceled)) return AllowedAction::kConfirm;
+  if (HasFlag(work, kCanceled)) return AllowedAction::kConfirm;
   const bool is_rejected = HasText(work, kStatus, kRejected);
-  const bool is_decided = IsSet(work, kDecision);
+  const bool is_decided = HasFlag(work, kDecision);
   const auto judge_unless = [](bool is_settled) {
     return is_settled ? AllowedAction::kConfirm : AllowedAction::kJudge;
   };
   switch (GetKind(step)) {
     case StepKind::kSerial:
-      return judge_unless(is_rejected || is_decided || IsSet(work, kSentBack));
+      return judge_unless(is_rejected || is_decided || HasFlag(work, kSentBack));
     case StepKind::kParallel:
       return is_decided ? AllowedAction::kNothing
-                        : judge_unless(is_rejected || IsSet(work, kSentBack));
+                        : judge_unless(is_rejected || HasFlag(work, kSentBack));
     case StepKind::kGroup:
-      return judge_unless(is_rejected || is_decided || !IsBlank(step, kResult));
+      return judge_unless(is_rejected || is_decided || HasValue(step, kResult));
     case StepKind::kConfirm:
       return AllowedAction::kConfirm;
     default:
@@ -64,12 +65,12 @@ AllowedAction GetActionOfOpenMember(HObject& work, HObject& step) {
 
 const char* DeriveStatus(HObject& work) {
   bool is_decided = false;
-  for (HObject* step : ListChildren(work, kRoute)) {
+  for (HObject* step : ListMembers(work.GetObject(kRoute))) {
     const std::vector<HObject*> users = ListUsersOf(*step);
     if (HasResult(users, kRejects)) return kRejected;
     if (HasResult(users, kSendsBack)) return kRunning;
     if (!IsPassed(*step)) return is_decided ? kDecided : kRunning;
-    is_decided |= IsSet(*step, kDecision) && HasResult(users, kApproves);
+    is_decided |= HasFlag(*step, kDecision) && HasResult(users, kApproves);
   }
   return kCompleted;
 }
@@ -88,14 +89,14 @@ StepKind GetKind(HObject& step) {
 }
 
 std::vector<HObject*> ListUsersOf(HObject& step) {
-  std::vector<HObject*> members = ListChildren(step, kMembers);
+  std::vector<HObject*> members = ListMembers(step.GetObject(kMembers));
   const auto is_place = [](HObject* member) { return GetUserId(*member) == 0; };
   members.erase(std::ranges::find_if(members, is_place), members.end());
   return members;
 }
 
 bool IsPassedOver(HObject& step) {
-  return ListUsersOf(step).size() < ListChildren(step, kMembers).size();
+  return ListUsersOf(step).size() < ListMembers(step.GetObject(kMembers)).size();
 }
 
 bool IsPassed(HObject& step) {
@@ -118,17 +119,18 @@ std::vector<HObject*> ListChanges(HObject& work) {
 }
 
 std::vector<HObject*> ListOpenChanges(HObject& member, uint32_t user_id) {
-  std::vector<HObject*> changes = ListChildren(member, kHistories);
+  std::vector<HObject*> changes = ListMembers(member.GetObject(kHistories));
   std::erase_if(changes, [user_id](HObject* change) {
-    return GetUserId(*change) != user_id || IsSet(*change, kChangeConfirmed);
+    return GetUserId(*change) != user_id || HasFlag(*change, kChangeConfirmed);
   });
   return changes;
 }
 
 std::vector<uint32_t> ListUsersOnRoute(HObject& work) {
   std::vector<uint32_t> ids;
-  for (HObject* step : ListChildren(work, kRoute)) {
-    for (HObject* member : ListChildren(*step, kMembers)) ids.push_back(GetUserId(*member));
+  for (HObject* step : ListMembers(work.GetObject(kRoute))) {
+    for (HObject* member : ListMembers(step->GetObject(kMembers)))
+      ids.push_back(GetUserId(*member));
   }
   for (HObject* change : ListChanges(work)) ids.push_back(GetUserId(*change));
   std::erase(ids, 0);
@@ -148,7 +150,7 @@ HObject* WorkFlowFindPendingStep(HCollection& route, uint32_t user_id) {
 
 HObject* WorkFlowFindCurrentStep(HCollection& route) {
   for (HObject* step : ListMembers(&route)) {
-    if (!IsPassed(*step) || IsSet(*step, kCanceled)) return step;
+    if (!IsPassed(*step) || HasFlag(*step, kCanceled)) return step;
   }
   return nullptr;
 }
@@ -180,7 +182,7 @@ StepOutcome WorkFlowEvaluateStep(HObject& step) {
 }
 
 const char* WorkFlowUpdateStatus(HObject& work) {
-  if (IsSet(work, kCanceled)) return kWithdrawn;
+  if (HasFlag(work, kCanceled)) return kWithdrawn;
   const char* status = DeriveStatus(work);
   work.SetProperty(kStatus, status);
   return status;
@@ -188,13 +190,13 @@ const char* WorkFlowUpdateStatus(HObject& work) {
 
 Concern WorkFlowGetCurrentMember(uint32_t work_id, uint32_t step_id, uint32_t user_id) {
   RequireLoginUser();
-  HObject& step = RequireMember(WorkFlowGetTitles(WorkFlowGetWork(work_id)), step_id);
-  for (HObject* member : ListChildren(step, kMembers)) {
+  HObject& step = Require(FindMember(&WorkFlowGetTitles(WorkFlowGetWork(work_id)), step_id));
+  for (HObject* member : ListMembers(step.GetObject(kMembers))) {
     const uint32_t id = member->GetOID();
     if (GetUserId(*member) == 0) continue;
     if (GetUserId(*member) == user_id) {
       if (HasActed(member)) return {.member_id = id};
-      if (!IsBlank(*member, "ConfirmAgent")) return {.member_id = id, .is_confirmed = true};
+      if (HasValue(*member, "ConfirmAgent")) return {.member_id = id, .is_confirmed = true};
     }
     if (!ListOpenChanges(*member, user_id).empty()) return {.member_id = id, .is_changed = true};
   }
@@ -207,21 +209,21 @@ bool WorkFlowStepsContainUser(uint32_t work_id, uint32_t user_id, WorkFlowSteps 
     const std::vector<HObject*> users = ListUsersOf(*step);
     if (std::ranges::any_of(users, is_user)) return true;
     if (steps == WorkFlowSteps::kAll || IsPassedOver(*step)) continue;
-    if (HasResult(users, kRejects) || IsBlank(*step, kResult)) break;
+    if (HasResult(users, kRejects) || !HasValue(*step, kResult)) break;
   }
   return false;
 }
 
 HString WorkFlowGetWaitingText(uint32_t work_id, int32_t most_names) {
   HObject& work = WorkFlowGetWork(work_id);
-  if (IsSet(work, kDecision) || HasText(work, kStatus, kWithdrawn)) {
+  if (HasFlag(work, kDecision) || HasText(work, kStatus, kWithdrawn)) {
     return work.GetProperty("DecisionUser").GetString();
   }
   if (HasText(work, kStatus, kRejected)) return work.GetProperty("LastUser").GetString();
   HString text;
   int32_t count = 0;
   for (HObject* member : ListCurrentUsers(work)) {
-    if (HasActed(member) || IsBlank(*member, "User")) continue;
+    if (HasActed(member) || !HasValue(*member, "User")) continue;
     if (++count > most_names) return text + "...";
     if (count > 1) text += ", ";
     text += member->GetProperty("User").GetString();
@@ -233,10 +235,10 @@ bool WorkFlowIsLoginUserConcerned(uint32_t work_id) {
   const uint32_t user_id = RequireLoginUser().GetOID();
   HObject& work = WorkFlowGetWork(work_id);
   if (HasText(work, kStatus, kWithdrawn)) return GetUserId(work) == user_id;
-  if (IsSet(work, kDecision)) {
-    for (HObject* step : ListChildren(work, kRoute)) {
-      if (!IsSet(*step, kDecision)) continue;
-      const std::vector<HObject*> members = ListChildren(*step, kMembers);
+  if (HasFlag(work, kDecision)) {
+    for (HObject* step : ListMembers(work.GetObject(kRoute))) {
+      if (!HasFlag(*step, kDecision)) continue;
+      const std::vector<HObject*> members = ListMembers(step->GetObject(kMembers));
       return !members.empty() && GetUserId(*members.front()) == user_id;
     }
     return false;

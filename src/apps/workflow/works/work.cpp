@@ -10,6 +10,7 @@
 #include "objectdb/model/record.h"
 #include "server/named_objects.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 
@@ -99,7 +100,7 @@ WorkFlowPages WorkFlowGetWorkPages(int32_t start, int32_t page_size) {
   const int64_t end = int64_t{start} + page_size;
   int32_t count = 0;
   VisitWorks(WorkFlowGetRoot().GetObject("Collection"), Order::kNewestFirst, [&](HObject& work) {
-    count += !IsBlank(work, kStatus);
+    count += HasValue(work, kStatus);
     return count <= end;
   });
   if (count == 0) return {};
