@@ -21,7 +21,6 @@
 #include "apps/messages/personal/sending.h"
 #include "apps/notify/lists/top_page.h"
 #include "apps/notify/storage.h"
-#include "apps/objects/copy_properties.h"
 #include "apps/projects/life_cycle.h"
 #include "apps/projects/store.h"
 #include "apps/projects/tree/tasks.h"
@@ -43,6 +42,7 @@
 #include "dbapp/values/comments/comment_settings.h"
 #include "mailnet/mail_date.h"
 #include "server/commit_queues.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
 #include "system/system_logic.h"
@@ -83,7 +83,7 @@ void AddMessage(const Worker& worker, int32_t number) {
   const MessageAddress address =
       CreatePrivateMessage(MessageForm::OfRequest(), std::array{worker.id, worker.colleague_id});
   HTarget& copy = messages::NewCopy(address, GetNow(), GetNow());
-  CopyProperties(GetMessageFor(address), {"Subject", "UID", "Creator"}, copy);
+  CopyProperties(copy, GetMessageFor(address), {"Subject", "UID", "Creator"});
   copy.SetProperty("ATime", GetNow());
   FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kInbox));
 }
@@ -247,7 +247,7 @@ void DropAlerts() {
 
 void CatchUp() {
   HTimeStampMap* board = messages::kBoardNews.Find(messages::GetBoard());
-  for (HObject* entry : notify::ListMembersBackward(board, notify::kTopPageDepth)) {
+  for (HObject* entry : notify::ListEntriesBackward(board, notify::kTopPageDepth)) {
     MarkBulletinEntryAccessed(entry->GetOID());
   }
 }

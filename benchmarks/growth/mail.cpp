@@ -8,6 +8,7 @@
 #include "apps/mail/receiving/pending_mails.h"
 #include "growth.h"
 #include "mailnet/mail_date.h"
+#include "server/stored.h"
 #include "support/mail_servers.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
@@ -60,7 +61,7 @@ class Mailbox {
 
  private:
   uint32_t AddAccount(bool leave) const {
-    HTarget& server = mail::AppendObject(HMailLogic::GetMailServers());
+    HTarget& server = AddMember(HMailLogic::GetMailServers());
     server.SetProperty(mailer::kPop3Host, "127.0.0.1");
     server.SetProperty(mailer::kPop3Port, uint16_t{servers_.pop3});
     HObject& account =

@@ -7,10 +7,11 @@
 #include "apps/messages/personal/read_status.h"
 #include "apps/messages/personal/sending.h"
 #include "apps/messages/writing.h"
-#include "apps/objects/copy_properties.h"
 #include "apps/users/user_logic.h"
 #include "growth.h"
 #include "objectdb/model/relation.h"
+#include "server/relations.h"
+#include "server/stored.h"
 
 namespace {
 
@@ -29,14 +30,14 @@ void FillInbox(int32_t count, int32_t& time_stamp) {
     const HValue created = TakeEarlierTime(time_stamp);
     message.SetProperty("CTime", created);
     HTarget& copy = messages::NewCopy(MessageAddress::OfMessage(message), created, created);
-    CopyProperties(message, {"Subject", "UID", "Creator"}, copy);
+    CopyProperties(copy, message, {"Subject", "UID", "Creator"});
     FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kInbox));
   }
 }
 
 void FillBoard(int32_t count, int32_t& time_stamp) {
   AddArguments("Subject=entry&Data=text");
-  HTarget& writer = GetMessageUserEntry(messages::GetLoginId(), MessageKind::kBulletin);
+  HTarget& writer = GetMessageUserEntry(RequireLoginUserId(), MessageKind::kBulletin);
   for (int32_t i = 0; i < count; ++i) {
     HTarget& entry = CreateMessageFromForm(GetMessageTreeSet(MessageKind::kBulletin),
                                            MessageForm::OfRequest(), MessageKind::kBulletin, {});
@@ -45,7 +46,7 @@ void FillBoard(int32_t count, int32_t& time_stamp) {
     messages::kBoxEntries.File(GetOrCreateBulletinBox(0, 0), entry, created);
     StampBulletinUpdate(entry);
     StampBulletinChange(entry, created.GetLong());
-    messages::GetRelationList(writer, "Sent", kOneToMany, "User").Add(&entry);
+    GetOrCreateListRelation(writer, "Sent", "User").Add(&entry);
   }
 }
 

@@ -38,8 +38,8 @@ bool AreReversed(const HTime& start, const HTime& end) {
   return start.IsValid() && end.IsValid() && start > end;
 }
 
-void AddOnce(HVector& list, const HValue& id) {
-  if (!id.IsEmpty() && !list.Contains(id)) list.Add(id);
+void AddSent(HVector& list, const char* argument) {
+  if (const HValue id = GetSent(argument); !id.IsEmpty()) AddOnce(list, id);
 }
 
 void Exchange(HVector& list, const char* joining) {
@@ -125,8 +125,8 @@ void CalendarDraft::TakeTexts() {
   Store(fields_, kTextFields, GetSent);
   Forget(fields_, kMenuFields);  // "Event" is a whole menu key now
   if (GetSent("RID").GetLong() != 0) return;
-  AddOnce(users_, GetSent("UID"));
-  AddOnce(facilities_, GetSent("FID"));
+  AddSent(users_, "UID");
+  AddSent(facilities_, "FID");
 }
 
 void CalendarDraft::TakeUsers() { Exchange(users_, "UID"); }

@@ -14,6 +14,7 @@
 #include "server/mime_types.h"
 #include "server/response.h"
 #include "server/sent_arguments.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -120,7 +121,7 @@ void WriteFolderOption(HFolder& folder, int32_t depth, bool is_selected) {
       HString::Formatted("<option value=%lu%s>", folder.GetOID(), is_selected ? " selected" : "");
   for (int32_t i = 0; i <= depth; ++i) line += "&nbsp;";
   line += EscapeHtmlText(folder.GetName());
-  if (cabinet::IsOwnSubscriber(folder, cabinet::GetUserId())) line += "*";
+  if (cabinet::IsOwnSubscriber(folder, FindLoginId())) line += "*";
   const uint32_t unread = folder.GetProperty("UnreadCount").GetDWord();
   if (!is_selected && unread != 0) line.AppendFormat(" (%lu)", unread);
   WriteOutput(line + "\n");

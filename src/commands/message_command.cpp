@@ -20,10 +20,10 @@
 #include "foundation/values/flag.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 namespace {
-
-using messages::GetLoginId;
 
 MessageForm Sent() { return MessageForm::OfRequest(); }
 
@@ -65,7 +65,7 @@ HValue Send(const HArgs&) {
 }
 
 void AddReceiver() {
-  GetLoginId();
+  RequireLoginUserId();
   const std::vector<uint32_t> users = Sent().GetIds("UID");
   if (!users.empty()) messages::AddFurtherReceivers(Sent().GetId("EID"), GetSentMessage(), users);
 }
@@ -112,7 +112,7 @@ void ChangeSubscription() {
 void UpdateAccessTime() { MarkBulletinEntryAccessed(Sent().GetId("MID")); }
 
 void ModifyMessage() {
-  GetLoginId();
+  RequireLoginUserId();
   messages::EditMessage(GetSentMessage(), Sent());
 }
 
@@ -124,12 +124,12 @@ HValue Draft(const HArgs& arguments) {
 
 // Only the user's own copy tells which message he confirms.
 void Confirm() {
-  GetLoginId();
+  RequireLoginUserId();
   ConfirmMessage(GetFolderElement(Sent().GetId("EID")));
 }
 
 HValue ReadStatus(const HArgs& arguments) {
-  GetLoginId();
+  RequireLoginUserId();
   if (arguments.IsEmpty()) return HValue();
   return &GetMessageReadStatus(
       MessageAddress::Personal(arguments[1].GetDWord(), arguments[0].GetDWord()));
@@ -141,13 +141,13 @@ HValue IsOutReceiver(const HArgs& arguments) {
 }
 
 HValue SeekFollow(const HArgs& arguments) {
-  GetLoginId();
+  RequireLoginUserId();
   HCollection* follows = AsCollection(arguments[0].GetObject());
   return follows ? HValue(SeekFollowAtOrBefore(*follows, arguments[1].GetDWord())) : HValue();
 }
 
 HValue IsCategoryMember(const HArgs& arguments) {
-  return TrueOrEmpty(BulletinCanAccessCategory(arguments[0].GetDWord(), GetLoginId()));
+  return TrueOrEmpty(BulletinCanAccessCategory(arguments[0].GetDWord(), RequireLoginUserId()));
 }
 
 HValue GetSearch(const HArgs&) { return &GetPageState<HMessageSearch>(); }

@@ -184,7 +184,7 @@ HValue CheckDates(const HArgs& arguments) {
 }
 
 HValue GetCurrentStep(const HArgs& arguments) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   if (!AreLongs(arguments, 2)) return 0;
   HObject& work = GetReadableWork(arguments[0].GetDWord());
   const HObject* step = WorkFlowFindPendingStep(WorkFlowGetTitles(work), user_id);

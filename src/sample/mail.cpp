@@ -17,6 +17,7 @@
 #include "sample/sample.h"
 #include "server/arguments.h"
 #include "server/mime_types.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
 #include "system/system_logic.h"
@@ -164,7 +165,7 @@ void SetHosts(HObject& server) {
 }
 
 uint32_t AddServer(const Company& company) {
-  HTarget& server = mail::AppendObject(HMailLogic::GetMailServers());
+  HTarget& server = AddMember(HMailLogic::GetMailServers());
   server.SetProperty("Name", company.Text("社内メールサーバー"));
   SetHosts(server);
   HObject& system_mail = *HSystemLogic::GetMailConfig();

@@ -9,6 +9,8 @@ HTarget& RequireLoginUser() {
   throw HServerException(kErrorNobodyLoggedIn);
 }
 
+uint32_t RequireLoginUserId() { return RequireLoginUser().GetOID(); }
+
 uint32_t FindLoginUserId() {
   const HTarget* user = GetCurrentLoginUser();
   return user ? user->GetOID() : 0;

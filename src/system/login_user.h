@@ -10,6 +10,7 @@
 // His object in the main store; one who has been deleted counts as nobody.
 HTarget& RequireLoginUser();
 // The id of that object.
+uint32_t RequireLoginUserId();
 uint32_t FindLoginUserId();
 
 // His id as the session has it, which needs no store.

@@ -10,8 +10,7 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/relation.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/stamps.h"
 
@@ -37,7 +36,7 @@ void AddToBook(uint32_t book_id, HTarget& card, const char* relation) {
 
 }  // namespace
 
-HCollection& GetBooks() { return GetChildList(GetAddressRoot(), kBooks); }
+HCollection& GetBooks() { return GetOrCreateList(GetAddressRoot(), kBooks); }
 
 HTarget& GetBook(uint32_t book_id) {
   HTarget* book = FindBook(book_id);
@@ -46,7 +45,7 @@ HTarget& GetBook(uint32_t book_id) {
 }
 
 uint32_t AddBook(const HString& name) {
-  HTarget& book = AppendObject(GetAddressRoot(), kBooks);
+  HTarget& book = AddMember(GetOrCreateList(GetAddressRoot(), kBooks));
   StampBook(book, StampCreator, "CTime");
   RenameBook(book.GetOID(), name);
   return book.GetOID();
@@ -65,7 +64,7 @@ void SetBookAccess(uint32_t book_id, bool restricted, const HProperties& form) {
 
 void SetManagers(uint32_t book_id, bool restricted, const HProperties& form) {
   HTarget& book = GetBookOrRoot(book_id);
-  HVector& managers = GetChildValues(book, kManagers);
+  HVector& managers = GetOrCreateValues(book, kManagers);
   managers.RemoveAll();
   book.SetProperty(kAuthorize, TrueOrEmpty(restricted));
   if (!restricted) return;

@@ -11,8 +11,9 @@
 #include "apps/objects/access.h"
 #include "foundation/exception.h"
 #include "foundation/page_state.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 using namespace address;
 
@@ -23,8 +24,6 @@ namespace {
 struct Acting {
   uint32_t user_id = 0;
 };
-
-uint32_t GetLoginUserId() { return GetCurrentGeneralSystem().GetLoginUserId(); }
 
 // A book without an access record is open to all.
 bool Allows(HObject& book, int32_t level, uint32_t user_id = 0) {
@@ -41,7 +40,7 @@ void RequireWritable(uint32_t book_id, int32_t error_of_unknown) {
 }  // namespace
 
 bool MayReadCard(HTarget& card) {
-  if (card.GetProperty("Readable").IsEmpty()) return false;
+  if (!HasValue(card, "Readable")) return false;
   HObject* book = card.GetRelation(kBook);
   return Allows(book ? *book : GetAddressRoot(), kReads);
 }
@@ -64,7 +63,7 @@ bool CanReadBookOrRoot(uint32_t book_id, uint32_t user_id) {
 bool CanReadPerson(uint32_t person_id) {
   HRecord* person = FindPersonCard(person_id);
   if (!person || !IsPrivate(*person)) return true;
-  return GetLoginUserId() != 0 && person->GetProperty(kOwner).GetDWord() == GetLoginUserId();
+  return FindLoginId() != 0 && person->GetProperty(kOwner).GetDWord() == FindLoginId();
 }
 
 bool CheckBookAccess(uint32_t book_id, int32_t level, uint32_t user_id) {
@@ -92,15 +91,15 @@ void RequireWritableBookForMove(uint32_t book_id) {
 
 bool IsBookManager(uint32_t book_id) {
   HTarget& book = GetBookOrRoot(book_id);
-  if (book.GetProperty(kAuthorize).IsEmpty()) return book_id == 0 || IsBookWritable(book_id);
-  const uint32_t user_id = GetLoginUserId();
+  if (!HasValue(book, kAuthorize)) return book_id == 0 || IsBookWritable(book_id);
+  const uint32_t user_id = FindLoginId();
   return user_id != 0 && std::ranges::count(ListIds(book.GetObject(kManagers)), user_id) > 0;
 }
 
 bool CanManageAddressBook() {
-  return IsBookManager(0) || std::ranges::any_of(ListObjects(&GetBooks()), [](const HTarget* book) {
-           return IsBookManager(book->GetOID());
-         });
+  return IsBookManager(0) ||
+         std::ranges::any_of(ListMembers<HTarget>(&GetBooks()),
+                             [](const HTarget* book) { return IsBookManager(book->GetOID()); });
 }
 
 ActingUser::ActingUser(uint32_t user_id)

@@ -10,6 +10,7 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 using AddressLogic::ItemKind;
 
@@ -39,7 +40,7 @@ HValue GetLastChange(HRecord& person) {
 // User 0 is whoever is logged in.
 HValue IsReadableBy(uint32_t user_id, HRecord& card) {
   if (!IsPrivate(card)) return 1;
-  if (user_id == 0) user_id = GetCurrentGeneralSystem().GetLoginUserId();
+  if (user_id == 0) user_id = FindLoginId();
   return TrueOrEmpty(user_id != 0 && card.GetProperty(kOwner).GetDWord() == user_id);
 }
 

@@ -5,6 +5,7 @@
 
 #include "apps/address/items.h"
 #include "objectdb/model/record.h"
+#include "server/stored.h"
 
 // The two kinds of card. A standard field is a property, a custom item the value under the id of
 // its definition.
@@ -39,7 +40,7 @@ inline constexpr char kCompany[] = "Company";
 inline constexpr char kPersons[] = "Persons";
 inline constexpr char kGroupsOfPerson[] = "AUGPs";
 
-inline bool IsPrivate(HObject& card) { return !card.GetProperty(kPrivate).IsEmpty(); }
+inline bool IsPrivate(HObject& card) { return HasValue(card, kPrivate); }
 
 // What searches look at in the cards of one kind, by the settings of this moment: the names, the
 // standard fields that are not disabled, and the custom items that are no files.

@@ -10,8 +10,8 @@
 #include "apps/users/membership.h"
 #include "foundation/error_codes.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 #include "system/system_logic.h"
@@ -28,7 +28,7 @@ HCollection& GetCardSet(HTarget& side) {
 }
 
 HMap& GetReadingIndex(HTarget& owner, const char* name, const char* peer_name) {
-  return GetKeyedRelation(owner, name, peer_name, HAddressStringRelation::kClassName);
+  return GetOrCreateMapRelation(owner, name, peer_name, HAddressStringRelation::kClassName);
 }
 
 HRecord& RequireCard(HRecord* card) {
@@ -44,16 +44,16 @@ HTarget& GetAddressRoot() {
   return *AsTarget(GetOrCreateObject(&GetCurrentSystem(), "Address", HInterfaceKind::kTarget));
 }
 
-HTarget& GetAddressConfig() { return GetChildObject(GetAddressRoot(), "Config"); }
+HTarget& GetAddressConfig() { return GetOrCreateChild(GetAddressRoot(), "Config"); }
 
 HTarget& GetBookOrRoot(uint32_t book_id) { return book_id ? GetBook(book_id) : GetAddressRoot(); }
 
 HTarget& GetCompanyObject(uint32_t book_id) {
-  return GetChildObject(GetBookOrRoot(book_id), "Company");
+  return GetOrCreateChild(GetBookOrRoot(book_id), "Company");
 }
 
 HTarget& GetPersonObject(uint32_t book_id) {
-  return GetChildObject(GetBookOrRoot(book_id), "Person");
+  return GetOrCreateChild(GetBookOrRoot(book_id), "Person");
 }
 
 HCollection& GetCards(uint32_t book_id) { return GetCardSet(GetCompanyObject(book_id)); }
@@ -69,12 +69,13 @@ HMap& GetPersonIndex(uint32_t book_id) {
 }
 
 HMap& GetNameIndex() {
-  return GetKeyedRelation(GetCompanyObject(), "Index", "ACI", HAddressCompanyRelation::kClassName);
+  return GetOrCreateMapRelation(GetCompanyObject(), "Index", "ACI",
+                                HAddressCompanyRelation::kClassName);
 }
 
 HMap& GetSignIndex() {
-  return GetKeyedRelation(GetAddressRoot(), "SignIndex", "SignIndex",
-                          HAddressSignRelation::kClassName);
+  return GetOrCreateMapRelation(GetAddressRoot(), "SignIndex", "SignIndex",
+                                HAddressSignRelation::kClassName);
 }
 
 HTarget& GetUserIndexOwner(uint32_t book_id, uint32_t user_id) {
@@ -97,7 +98,7 @@ HMap& GetUserCompanyIndex(uint32_t book_id, uint32_t user_id) {
 }
 
 HTarget& GetPersonalAddress() {
-  return GetChildObject(HPersonalLogic::GetPersonalRoot(), "Address");
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Address");
 }
 
 HRecord& GetCompanyCard(uint32_t company_id) { return RequireCard(FindCard(company_id)); }
@@ -168,7 +169,7 @@ uint32_t GetBookId(HTarget& card) {
 HRecord* FindCompanyOf(HTarget& person) { return AsRecord(person.GetRelation(kCompany)); }
 
 std::vector<HTarget*> ListPersonsOf(HTarget& company) {
-  return ListObjects(AsCollection(company.GetRelation(kPersons)));
+  return ListMembers<HTarget>(AsCollection(company.GetRelation(kPersons)));
 }
 
 HString GetInChargeRelation(uint32_t user_id) { return HString::Formatted("User%lu", user_id); }

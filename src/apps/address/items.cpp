@@ -13,9 +13,8 @@
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/collection.h"
-#include "server/children.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace address;
@@ -47,7 +46,7 @@ bool HasType(HObject& definition, const char* type) {
 std::vector<HTarget*> ListItems(ItemKind kind, bool of_files) {
   HObject* owner = FindItemOwner(kind);
   std::vector<HTarget*> items =
-      ListObjects(owner ? AsCollection(owner->GetObject(kItems)) : nullptr);
+      ListMembers<HTarget>(owner ? AsCollection(owner->GetObject(kItems)) : nullptr);
   std::erase_if(items, [of_files](HTarget* item) { return HasType(*item, "File") != of_files; });
   return items;
 }
@@ -61,7 +60,7 @@ void StoreDefinition(ItemKind kind, HObject& item, const AddressLogic::ItemDefin
   RequireNonBlankText(definition.name);
   item.SetProperty("Name", definition.name);
   if (HasType(item, "Select")) {
-    HVector& menu = GetChildValues(item, "Menu");
+    HVector& menu = GetOrCreateValues(item, "Menu");
     SetListFromLines(menu, definition.menu);
     if (menu.IsEmpty()) throw HServerException(kErrorBlankText);
   }
@@ -75,10 +74,12 @@ namespace AddressLogic {
 
 HTarget& GetItemOwner(ItemKind kind) {
   const auto [root, name] = GetOwnerPath(kind);
-  return GetChildObject(GetChildObject(GetCurrentSystem(), root), name);
+  return GetOrCreateChild(GetOrCreateChild(GetCurrentSystem(), root), name);
 }
 
-HCollection& GetItemDefinitions(ItemKind kind) { return GetChildList(GetItemOwner(kind), kItems); }
+HCollection& GetItemDefinitions(ItemKind kind) {
+  return GetOrCreateList(GetItemOwner(kind), kItems);
+}
 
 void SetCardField(HObject& card, const char* field, const HValue& value, HObject& owner) {
   if (IsFieldDisabled(&owner, field)) return;
@@ -93,7 +94,7 @@ void SetCardItemValue(HRecord& card, HObject& definition, const HValue& value) {
 }
 
 uint32_t AddItemDefinition(ItemKind kind, const ItemDefinition& definition) {
-  HTarget& item = AppendObject(GetItemOwner(kind), kItems);
+  HTarget& item = AddMember(GetOrCreateList(GetItemOwner(kind), kItems));
   item.SetProperty("Type", definition.type);
   StoreDefinition(kind, item, definition);
   return item.GetOID();
@@ -116,7 +117,7 @@ void RemoveItemDefinition(ItemKind kind, uint32_t item_id) {
 void SetFieldSetting(ItemKind kind, const HString& field, const FieldSetting& setting) {
   if (kind == ItemKind::kUserProfile || IsBlankText(field)) throw HServerException(kErrorBadValue);
   NoteChange(kind);
-  HTarget& stored = GetChildObject(GetItemOwner(kind), field);
+  HTarget& stored = GetOrCreateChild(GetItemOwner(kind), field);
   stored.SetProperty(kDisable, TrueOrEmpty(setting.disabled));
   stored.SetProperty(kNecessary, TrueOrEmpty(setting.necessary));
   if (!IsSameName(field, kSign)) return;
@@ -124,7 +125,7 @@ void SetFieldSetting(ItemKind kind, const HString& field, const FieldSetting& se
   stored.SetProperty("Order", setting.digits);
 }
 
-HTarget& GetCodeSetting() { return GetChildObject(GetItemOwner(ItemKind::kCompany), kSign); }
+HTarget& GetCodeSetting() { return GetOrCreateChild(GetItemOwner(ItemKind::kCompany), kSign); }
 
 }  // namespace AddressLogic
 

@@ -10,9 +10,8 @@
 #include "foundation/values/properties.h"
 #include "foundation/values/search_condition.h"
 #include "foundation/values/vector.h"
-#include "server/children.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/stamps.h"
 
 using namespace address;
@@ -59,10 +58,12 @@ HValue MakeOperand(const HString& field, int32_t operation, const HValue& text) 
 
 }  // namespace
 
-HCollection& GetQueries(uint32_t book_id) { return GetChildList(GetBookOrRoot(book_id), kQueries); }
+HCollection& GetQueries(uint32_t book_id) {
+  return GetOrCreateList(GetBookOrRoot(book_id), kQueries);
+}
 
 uint32_t AddQuery(uint32_t book_id, const QueryForm& form) {
-  HTarget& query = AppendObject(GetManagedBook(book_id), kQueries);
+  HTarget& query = AddMember(GetOrCreateList(GetManagedBook(book_id), kQueries));
   StampCreator(query);
   StampModifier(query);
   SetQueryFields(query, form);
@@ -77,7 +78,7 @@ void EditQuery(uint32_t book_id, uint32_t query_id, const QueryForm& form) {
 }
 
 bool RemoveQuery(uint32_t book_id, uint32_t query_id) {
-  return GetChildList(GetManagedBook(book_id), kQueries).RemoveByOID(query_id);
+  return GetOrCreateList(GetManagedBook(book_id), kQueries).RemoveByOID(query_id);
 }
 
 void SetQueryFields(HTarget& query, const QueryForm& form) {
@@ -85,7 +86,7 @@ void SetQueryFields(HTarget& query, const QueryForm& form) {
   query.SetProperty("Name", form.name);
   SetQueryConditions(query, form);
   query.SetProperty("Limited", TrueOrEmpty(form.is_limited));
-  HVector& users = GetChildValues(query, "Users");
+  HVector& users = GetOrCreateValues(query, "Users");
   users.RemoveAll();
   if (!form.is_limited) return;
   for (const HValue& user_id : ListArguments(form.arguments, "Member")) AddOnce(users, user_id);
@@ -93,12 +94,12 @@ void SetQueryFields(HTarget& query, const QueryForm& form) {
 
 void SetQueryConditions(HTarget& query, const QueryForm& form) {
   query.SetProperty("OR", form.matches_any ? 1 : 0);
-  GetChildList(query, kConditions).RemoveAll();
+  GetOrCreateList(query, kConditions).RemoveAll();
   for (int32_t i = 0; i < form.condition_count; ++i) {
     const auto get = [&](const char* name) {
       return form.arguments.GetValue(HString::Formatted("%s%ld", name, i));
     };
-    HTarget& condition = AppendObject(query, kConditions);
+    HTarget& condition = AddMember(GetOrCreateList(query, kConditions));
     condition.SetProperty("IID", get("IID"));
     condition.SetProperty("Expr", get("Expr"));
     condition.SetProperty("Text",

@@ -41,7 +41,7 @@ void ApplyEnqueteConfig(HObject& item, const HProperties& form) {
 }
 
 bool SetEnqueteVoted(HObject& item, bool voted) {
-  const uint32_t user = RequireLoginUser().GetOID();
+  const uint32_t user = RequireLoginUserId();
   HVector& voters = GetOrCreateValues(item, "VoterUIDs");
   if (voted) {
     AddOnce(voters, user);

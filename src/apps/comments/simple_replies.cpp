@@ -57,7 +57,7 @@ void CheckSimpleReply(HObject& item, std::string_view kind) {
 }
 
 ReplyAlert StoreSimpleReply(HObject& target, const HString& kind, ReplyAction action) {
-  const uint32_t user = RequireLoginUser().GetOID();
+  const uint32_t user = RequireLoginUserId();
   HVector& users = GetOrCreateValues(target, kUsers);
   HRecord& kinds =
       *AsRecord(GetOrCreateObject(&target, kKinds, HInterfaceKind::kRecord, HRecord::kClassName));

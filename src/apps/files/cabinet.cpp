@@ -5,7 +5,7 @@
 #include "foundation/values/properties.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
 
@@ -129,11 +129,9 @@ HSharedFolder& CabinetGetHiddenFolder(const HString& name, std::optional<uint32_
 
 namespace cabinet {
 
-uint32_t GetUserId() { return GetCurrentGeneralSystem().GetLoginUserId(); }
+bool UsesLocks() { return HasFlag(CabinetGetRoot(), "UseLock"); }
 
-bool UsesLocks() { return CabinetGetRoot().GetProperty("UseLock").GetLong() != 0; }
-
-bool KeepsVersions() { return CabinetGetRoot().GetProperty("UseBack").GetLong() != 0; }
+bool KeepsVersions() { return HasFlag(CabinetGetRoot(), "UseBack"); }
 
 HSharedFolder* FindRootFolder() { return FindTreeRoot(kRoot); }
 
@@ -154,7 +152,7 @@ std::vector<uint32_t> ListGroupRootFolders() {
 }
 
 uint32_t GetOwnFolderId() {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   if (const HObject* folder = CabinetFindHiddenFolder(kPersonalFolder, user_id)) {
     return folder->GetOID();
   }

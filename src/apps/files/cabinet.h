@@ -21,9 +21,6 @@ inline constexpr char kFolder[] = "Folder";
 // The hidden application folder whose keyed subfolders hold each user's own attachments.
 inline constexpr char kPersonalFolder[] = "Personal";
 
-// His id; 0 for nobody.
-uint32_t GetUserId();
-
 // The store's switches "UseLock" and "UseBack".
 bool UsesLocks();
 bool KeepsVersions();

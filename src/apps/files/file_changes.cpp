@@ -81,7 +81,7 @@ void CabinetStoreFileAccess(uint32_t file_id, const HProperties& settings) {
 }
 
 bool CabinetLockFile(uint32_t file_id) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   if (!cabinet::UsesLocks()) return false;
   HTarget& file = cabinet::GetFileToChange(file_id).file;
   if (CabinetGetFileEditor(file) != 0) throw HQXException(cabinet::kErrorLocked);

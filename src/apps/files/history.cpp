@@ -3,9 +3,10 @@
 #include "apps/files/notices.h"
 #include "apps/files/subscriptions.h"
 #include "apps/notify/history/notice_history.h"
+#include "system/login_user.h"
 
 HNoticeHistory* AddFileHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
-  const uint32_t user_id = cabinet::GetUserId();
+  const uint32_t user_id = FindLoginId();
   if (!CabinetIsFileSubscriber(item.id, user_id)) return nullptr;
   HTarget& file = CabinetGetFile(item.id);
   const bool was_changed = cabinet::WasChanged(file);

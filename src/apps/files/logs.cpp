@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "apps/files/shared_file.h"
-#include "apps/objects/copy_properties.h"
 #include "objectdb/model/container_list.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 namespace {
@@ -50,15 +49,15 @@ HTarget& CabinetAddFolderLog(HSharedFolder& folder, const char* command,
 HTarget& CabinetAddFileEventLog(HSharedFolder& folder, HObject& file, const char* command,
                                 const std::optional<HString>& comment) {
   HTarget& entry = AddEntry(folder, command, comment);
-  CopyProperties(file, {cabinet::kSubject, cabinet::kFileName}, entry);
+  CopyProperties(entry, file, {cabinet::kSubject, cabinet::kFileName});
   return entry;
 }
 
 HTarget& CabinetAddFileLog(HObject& file, const char* command,
                            const std::optional<HString>& comment, const HString& group) {
   HTarget& entry = AddEntry(file, command, comment);
-  CopyProperties(
-      file, {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation}, entry);
+  CopyProperties(entry, file,
+                 {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation});
   entry.SetProperty("Group", group);
   return entry;
 }

@@ -11,7 +11,6 @@
 #include "apps/files/size_limits.h"
 #include "apps/files/sizes.h"
 #include "apps/files/trash.h"
-#include "apps/objects/copy_properties.h"
 #include "foundation/files/image_file.h"
 #include "foundation/text/charset.h"
 #include "objectdb/trees/number_maps.h"
@@ -19,9 +18,9 @@
 #include "server/arguments.h"
 #include "server/file_steps.h"
 #include "server/mime_types.h"
-#include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
@@ -67,7 +66,7 @@ HTarget& AddFileLike(HObject& object, const HString& group, uint32_t folder_id) 
                                  {.file_name = object.GetProperty(cabinet::kFileName).GetString(),
                                   .size = object.GetProperty(cabinet::kSize).GetDWord()},
                                  folder_id);
-  CopyProperties(object, {"Type", "SubType"}, file);
+  CopyProperties(file, object, {"Type", "SubType"});
   return file;
 }
 
@@ -150,7 +149,7 @@ uint32_t CabinetAddFileFromObject(const HString& group, HObject& object, uint32_
 }
 
 void CabinetAddDraftFiles(HCGIArgs& form, uint32_t folder_id) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   HDWordArray drafts;
   if (CollectArgIDs("File", form, drafts) == 0) throw HServerException(kErrorBlankText);
 

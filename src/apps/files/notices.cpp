@@ -4,7 +4,7 @@
 #include "objectdb/model/unique_numbers.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
@@ -71,7 +71,7 @@ void CabinetAddNotifyFile(HTarget& file, uint32_t user_id, CabinetNotice notice)
   HVector& file_ids = GetNotifyFiles(user_id);
   file_ids.Remove(file.GetOID());
   DropOldNotices(file_ids);
-  if (notice == CabinetNotice::kAnnounce && user_id != cabinet::GetUserId()) {
+  if (notice == CabinetNotice::kAnnounce && user_id != FindLoginId()) {
     file_ids.InsertAt(0, file.GetOID());
   }
 }
@@ -96,7 +96,7 @@ void CabinetClearNotifyFile(HTarget& file) {
 bool CabinetIsFileInformed(uint32_t file_id) {
   if (file_id == 0) return false;
   HTarget& file = CabinetGetFile(file_id);
-  const uint32_t user_id = cabinet::GetUserId();
+  const uint32_t user_id = FindLoginId();
   const uint32_t changer = file.GetProperty(cabinet::WasChanged(file) ? "MID" : "UID").GetDWord();
   return user_id != 0 && changer != user_id && IsRecent(cabinet::GetChangeTime(file)) &&
          CabinetIsFileSubscriber(file_id, user_id);
@@ -143,7 +143,7 @@ bool HasSeenChange(HTarget& file) {
 
 std::vector<uint32_t> ListUnseenFiles() {
   HMap* states = AsMap(CabinetGetRoot().GetObject(kUserStates));
-  HObject* state = states ? states->Seek(GetUserId()) : nullptr;
+  HObject* state = states ? states->Seek(FindLoginId()) : nullptr;
   std::vector<uint32_t> file_ids = ListIds(state ? state->GetObject(kNotifyFiles) : nullptr);
   std::erase_if(file_ids, [](uint32_t id) {
     return !CabinetMayReadFile(id) || CabinetIsFileInHiddenFolder(id) ||

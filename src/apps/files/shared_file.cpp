@@ -7,7 +7,7 @@
 #include "foundation/page_state.h"
 #include "foundation/values/flag.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 
@@ -111,7 +111,7 @@ HString GetDisplayName(HObject& file) {
   return (subject.IsEmpty() ? file.GetProperty(kFileName) : subject).GetString();
 }
 
-bool WasChanged(HObject& file) { return !file.GetProperty("MTime").IsEmpty(); }
+bool WasChanged(HObject& file) { return HasValue(file, "MTime"); }
 
 HValue GetChangeTime(HObject& file) {
   return file.GetProperty(WasChanged(file) ? "MTime" : "CTime");

@@ -8,17 +8,8 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
-
-namespace {
-
-HObject* FindMember(HObject* holder, uint32_t id) {
-  HCollection* members = AsCollection(holder);
-  return members ? members->GetByOID(id) : nullptr;
-}
-
-}  // namespace
 
 HValue HSharedFolder::GetProperty(const char* name) {
   static constexpr Named<HValue (*)(HSharedFolder&)> kComputed[] = {

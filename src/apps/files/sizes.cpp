@@ -11,6 +11,7 @@
 #include "objectdb/stores/database.h"
 #include "server/named_objects.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -48,7 +49,7 @@ uint64_t Apply(uint64_t size, uint64_t bytes, CabinetSizeChange change) {
 
 // His memos compare this time with their own to know when their sizes must be counted again.
 void NoteChangeOfOwnFolder(HSharedFolder& folder) {
-  const uint32_t user_id = cabinet::GetUserId();
+  const uint32_t user_id = FindLoginId();
   if (user_id == 0 || CabinetFindHiddenFolder(cabinet::kPersonalFolder, user_id) != &folder) return;
   HObject* own_folders = GetOrCreateObject(&HPersonalLogic::GetPersonalRoot(), "Cabinet",
                                            HInterfaceKind::kTarget, HTarget::kClassName);

@@ -9,8 +9,8 @@
 #include "objectdb/model/unique_numbers.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
 
@@ -35,7 +35,7 @@ void AddAll(HCollection* members, HUniqueDWordArray& users) {
 bool CabinetIsAdminSubscriber(HSharedFolder* folder, uint32_t user_id) {
   return folder && std::ranges::any_of(ListAdminEntries(*folder), [user_id](uint32_t entry) {
            if (entry == kEverybody || entry == user_id) return true;
-           HCollection* members = users::FindRelated(users::FindGroup(entry), "Users");
+           HCollection* members = FindRelated<HCollection>(users::FindGroup(entry), "Users");
            return members && members->ContainsOID(user_id);
          });
 }
@@ -57,7 +57,7 @@ void CabinetCollectSubscribers(HSharedFolder& folder, HUniqueDWordArray& users) 
       return AddAll(AsCollection(GetUsersObject()), users);
     }
     if (HObject* group = users::FindGroup(entry)) {
-      AddAll(users::FindRelated(group, "Users"), users);
+      AddAll(FindRelated<HCollection>(group, "Users"), users);
     } else {
       users.Add(entry);
     }
@@ -66,8 +66,8 @@ void CabinetCollectSubscribers(HSharedFolder& folder, HUniqueDWordArray& users) 
 }
 
 void CabinetSubscribeFolder(HSharedFolder& folder, CabinetSubscription change, int32_t depth) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
-  HVector& subscribers = GetChildValues(folder, kOwnSubscribers);
+  const uint32_t user_id = RequireLoginUserId();
+  HVector& subscribers = GetOrCreateValues(folder, kOwnSubscribers);
   if (change.subscribe) {
     if (!subscribers.Contains(user_id)) subscribers.Add(user_id);
   } else if (subscribers.Contains(user_id)) {
@@ -88,7 +88,7 @@ void CabinetSubscribeFolderById(uint32_t folder_id, CabinetSubscription change) 
 }
 
 void CabinetSetAdminSubscribes(HSharedFolder& folder, std::span<const uint32_t> ids) {
-  HVector& entries = GetChildValues(folder, kAdminSubscribers);
+  HVector& entries = GetOrCreateValues(folder, kAdminSubscribers);
   entries.RemoveAll();
   for (const uint32_t id : ids) entries.InsertAt(id == kEverybody ? 0 : entries.GetCount(), id);
 }
@@ -110,7 +110,7 @@ bool IsOwnSubscriber(HObject& folder, uint32_t user_id) {
 void InheritSubscribers(HSharedFolder& folder, HSharedFolder& parent) {
   for (const uint32_t user_id : ListIds(parent.GetObject(kOwnSubscribers))) {
     if (AsCollection(GetUsersObject())->ContainsOID(user_id)) {
-      GetChildValues(folder, kOwnSubscribers).Add(user_id);
+      GetOrCreateValues(folder, kOwnSubscribers).Add(user_id);
     }
   }
 }

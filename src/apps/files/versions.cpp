@@ -6,18 +6,18 @@
 #include "apps/files/notices.h"
 #include "apps/files/size_limits.h"
 #include "apps/files/sizes.h"
-#include "apps/objects/copy_properties.h"
 #include "foundation/files/image_file.h"
 #include "server/file_steps.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 namespace {
 
 void CheckNoOtherEditor(const cabinet::LiveFile& live) {
   const uint32_t editor = cabinet::ObeysLock(live) ? CabinetGetFileEditor(live.file) : 0;
-  if (editor != 0 && editor != cabinet::GetUserId()) throw HQXException(cabinet::kErrorLocked);
+  if (editor != 0 && editor != FindLoginId()) throw HQXException(cabinet::kErrorLocked);
 }
 
 // False for a file whose log tells of no content.
@@ -68,7 +68,7 @@ void CabinetUpdateFile(uint32_t file_id, const HString& group, const HString& co
     throw HQXException(cabinet::kErrorNotLocked);
   }
   file.SetPropertyString(cabinet::kFileName, upload.GetFileName());
-  if (file.GetProperty(cabinet::kSubject).IsEmpty()) cabinet::CheckNameIsFree(live);
+  if (!HasValue(file, cabinet::kSubject)) cabinet::CheckNameIsFree(live);
   CabinetCheckFileSizeLimit(live.folder, upload.GetSize());
 
   RetirePresentContent(live);
@@ -90,8 +90,8 @@ void CabinetRollbackFile(uint32_t file_id, uint32_t entry_id, const HString& gro
   if (!cabinet::IsKeptVersion(source)) {
     throw HQXException(cabinet::kErrorVersionNotKept);
   }
-  CopyProperties(source, {cabinet::kFileName, cabinet::kSize, cabinet::kOrientation}, file);
-  if (file.GetProperty(cabinet::kSubject).IsEmpty()) cabinet::CheckNameIsFree(live);
+  CopyProperties(file, source, {cabinet::kFileName, cabinet::kSize, cabinet::kOrientation});
+  if (!HasValue(file, cabinet::kSubject)) cabinet::CheckNameIsFree(live);
 
   // The two contents change places, so the folder's size stays as it is.
   KeepPresentContent(file);

@@ -5,19 +5,13 @@
 #include "objectdb/model/collection.h"
 #include "objectdb/stores/database.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
 #include "server/paths.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace mail {
-
-HTarget& AppendObject(HCollection& list) {
-  HPersist* object = NewObjectLike(HTarget::kClassName, dynamic_cast<HObject*>(&list));
-  if (!list.Add(object)) throw HServerException(kErrorCannotMakeObject);
-  return *AsTarget(object);
-}
 
 HString GetStoredPath(uint32_t id) {
   HString path;

@@ -13,13 +13,12 @@
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/property_text.h"
 #include "objectdb/model/target.h"
+#include "server/stored.h"
 
 class HCGIArgs;
 
 // What the modules of mail share about its stored objects and their files.
 namespace mail {
-
-using mailer::IsOn;
 
 // Of an element: a received mail, a sent mail or a note.
 inline constexpr char kElementType[] = "ElementType";
@@ -51,9 +50,6 @@ inline constexpr char kOldAccountId[] = "OldMailAccountID";
 
 // The name of a user's own store, and of the folder of its files.
 inline constexpr char kPersonal[] = "Personal";
-
-// Appends a new plain object.
-HTarget& AppendObject(HCollection& list);
 
 // Where the bytes of an object of the personal store lie, for the user of this moment.
 HString GetStoredPath(uint32_t id);

@@ -9,13 +9,13 @@
 #include "apps/mail/mime/sent_mail.h"
 #include "apps/mail/receiving/new_mail_check.h"
 #include "objectdb/model/class_registry.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/system_hooks.h"
 
 namespace {
 
 void SetUpUser() {
-  GetChildObject(HMailLogic::GetPersonalMail(), "Draft");
+  GetOrCreateChild(HMailLogic::GetPersonalMail(), "Draft");
   HMailLogic::GetInbox();
 }
 

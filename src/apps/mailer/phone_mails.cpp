@@ -8,8 +8,8 @@
 #include "foundation/error_codes.h"
 #include "foundation/files/file.h"
 #include "foundation/text/text_functions.h"
-#include "server/named_objects.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/smart_logic.h"
@@ -32,7 +32,7 @@ HString GetPhoneAddress(HObject& user) {
 // `permission` is the setting that lets the system's own account send this kind of mail.
 void SendToEach(std::span<const uint32_t> user_ids, const char* permission, const Writer& write) {
   const bool as_system =
-      IsOn(*HSystemLogic::GetMailConfig(), permission) && HMailLogic::IsSystemMailConfigured();
+      HasFlag(*HSystemLogic::GetMailConfig(), permission) && HMailLogic::IsSystemMailConfigured();
   if (!as_system) RequireMailModule();
   for (const uint32_t id : user_ids) {
     HObject& user = *GetCollectionOf(GetUsersObject(), id, kAnyView);

@@ -10,6 +10,7 @@
 #include "objectdb/model/property_text.h"
 #include "platform/clock.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/secrets.h"
 
 using namespace mailer;
@@ -53,7 +54,7 @@ Pop3Mailbox mailer::ReadPop3Mailbox(HObject& server, HObject& account) {
   return {.host = GetText(server, kPop3Host),
           .port = ReadPort(server, kPop3Port, kStandardPop3Port),
           .encryption = ReadEncryption(server, kPop3Encryption),
-          .apop = IsOn(server, kApop),
+          .apop = HasFlag(server, kApop),
           .user = GetText(account, kLoginName),
           .password = OpenSecret(GetText(account, kPassword))};
 }
@@ -64,7 +65,7 @@ SmtpServer mailer::ReadSmtpServer(HObject& server, HObject& account) {
   smtp.port = ReadPort(server, kSmtpPort, kStandardSmtpPort);
   smtp.encryption = ReadEncryption(server, kSmtpEncryption);
   smtp.auth = HMailLogic::GetSmtpAuth(server, account);
-  if (IsOn(server, kPopBeforeSmtp)) {
+  if (HasFlag(server, kPopBeforeSmtp)) {
     smtp.pop_before = ReadPop3Mailbox(server, account);
     smtp.wait_after_pop = server.GetProperty(kWaitBeforeSmtp).GetLong();
   }
@@ -72,8 +73,8 @@ SmtpServer mailer::ReadSmtpServer(HObject& server, HObject& account) {
 }
 
 SmtpAuth HMailLogic::GetSmtpAuth(HObject& server, HObject& account) {
-  if (!IsOn(server, kSmtpAuth)) return {};
-  const bool has_own = IsOn(server, kSmtpOwnAccount);
+  if (!HasFlag(server, kSmtpAuth)) return {};
+  const bool has_own = HasFlag(server, kSmtpOwnAccount);
   return {.enabled = true,
           .mechanism = static_cast<CSMTPClient::Auth>(server.GetProperty(kSmtpAuthType).GetLong()),
           .user = GetText(account, has_own ? kSmtpName : kLoginName),
@@ -82,7 +83,7 @@ SmtpAuth HMailLogic::GetSmtpAuth(HObject& server, HObject& account) {
 
 std::optional<SmtpServer> HMailLogic::PrepareSmtpServer(HObject& account, Strictness strictness) {
   HObject* server = GetMailServer(account.GetProperty(kServerId).GetDWord());
-  if (server && !server->GetProperty(kSmtpHost).IsEmpty()) return ReadSmtpServer(*server, account);
+  if (server && HasValue(*server, kSmtpHost)) return ReadSmtpServer(*server, account);
   if (strictness == Strictness::kStrict) throw HMailException(kErrorNoSmtpServer);
   return std::nullopt;
 }

@@ -10,8 +10,7 @@
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
 #include "objectdb/model/value_list.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
 #include "system/modules.h"
@@ -26,28 +25,14 @@ constexpr char kNotifyMailLastId[] = "NotifyMailLastID";
 constexpr int32_t kNotifyMailSlots = 10;
 constexpr uint32_t kShortestCheckInterval = 10;
 
-HTarget& GetInstallationConfig() { return GetChildObject(GetCurrentSystem(), "Config"); }
-
-HObject& Require(HObject* object) {
-  if (!object) throw HServerException(kErrorObjectMissing);
-  return *object;
-}
+HTarget& GetInstallationConfig() { return GetOrCreateChild(GetCurrentSystem(), "Config"); }
 
 bool IsUsable(HObject& account) {
-  return !IsOn(account, kSuspend) && !account.GetProperty(kAddress).IsEmpty() &&
-         account.GetProperty(kServerId).GetDWord() != 0 &&
-         !account.GetProperty(kLoginName).IsEmpty();
+  return !HasFlag(account, kSuspend) && HasValue(account, kAddress) &&
+         account.GetProperty(kServerId).GetDWord() != 0 && HasValue(account, kLoginName);
 }
 
 }  // namespace
-
-bool mailer::IsOn(HObject& object, const char* key) {
-  return object.GetProperty(key).GetLong() != 0;
-}
-
-void mailer::Switch(HObject& object, const char* key, bool on) {
-  object.SetProperty(key, TrueOrEmpty(on));
-}
 
 void mailer::RequireMailModule() {
   if (!HQXModules::IsModuleAvailable("Mail")) throw HQXException(kErrorNoMailModule);
@@ -55,17 +40,17 @@ void mailer::RequireMailModule() {
 
 namespace HMailLogic {
 
-HTarget& GetConfig() { return GetChildObject(GetInstallationConfig(), "Mail"); }
+HTarget& GetConfig() { return GetOrCreateChild(GetInstallationConfig(), "Mail"); }
 
-HTarget& GetSpamFilterConfig() { return GetChildObject(GetInstallationConfig(), "SpamFilter"); }
+HTarget& GetSpamFilterConfig() { return GetOrCreateChild(GetInstallationConfig(), "SpamFilter"); }
 
-HCollection& GetMailServers() { return GetChildList(GetInstallationConfig(), "MailServers"); }
+HCollection& GetMailServers() { return GetOrCreateList(GetInstallationConfig(), "MailServers"); }
 
 HObject* GetMailServer(uint32_t server_id) { return GetMailServers().GetByOID(server_id); }
 
 void RemoveMailServer(uint32_t server_id) { GetMailServers().RemoveByOID(server_id); }
 
-HCollection& GetMailAccounts(HObject& user) { return GetChildList(user, "MailAccounts"); }
+HCollection& GetMailAccounts(HObject& user) { return GetOrCreateList(user, "MailAccounts"); }
 
 HCollection& GetUserMailAccounts(uint32_t user_id) {
   return GetMailAccounts(*GetCollectionOf(GetUsersObject(), user_id, kAnyView));
@@ -93,13 +78,13 @@ HObject& GetMailAccountOrThrow(HObject& user) {
 
 HObject& GetLoginFirstMailAccount() { return GetMailAccountOrThrow(RequireLoginUser()); }
 
-HCollection& GetSignatures(HObject& user) { return GetChildList(user, "Signatures"); }
+HCollection& GetSignatures(HObject& user) { return GetOrCreateList(user, "Signatures"); }
 
 HCollection& GetLoginSignatures() { return GetSignatures(RequireLoginUser()); }
 
 HTarget& GetPersonalMail() {
   RequireLoginId();
-  return GetChildObject(HPersonalLogic::GetPersonalRoot(), "Mail");
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Mail");
 }
 
 bool IsMailAvailable() {
@@ -111,18 +96,18 @@ bool IsMailAvailable() {
   return false;
 }
 
-bool CanModifyAccount() { return !IsOn(GetConfig(), "DenyModifyAccount"); }
+bool CanModifyAccount() { return !HasFlag(GetConfig(), "DenyModifyAccount"); }
 
 void SetPersonalSettings(const PersonalSettings& settings) {
   RequireLoginId();
-  const bool may_check = !IsOn(GetConfig(), kDenyMailCheck);
+  const bool may_check = !HasFlag(GetConfig(), kDenyMailCheck);
   HTarget& mail = GetPersonalMail();
-  Switch(mail, kAutoNewLine, settings.auto_new_line);
+  SetFlag(mail, kAutoNewLine, settings.auto_new_line);
   mail.SetPropertyLong(kMaxRows, settings.max_rows);
-  Switch(mail, kSaveFiles, settings.save_files);
-  Switch(mail, kUsePreview, settings.use_preview);
+  SetFlag(mail, kSaveFiles, settings.save_files);
+  SetFlag(mail, kUsePreview, settings.use_preview);
   if (may_check) {
-    Switch(mail, kMailCheck, settings.mail_check);
+    SetFlag(mail, kMailCheck, settings.mail_check);
     mail.SetPropertyDWord(kMailCheckInterval,
                           std::max(settings.mail_check_interval, kShortestCheckInterval));
   }
@@ -131,21 +116,21 @@ void SetPersonalSettings(const PersonalSettings& settings) {
   mail.SetPropertyLong("PreferDisplayPlainPart", settings.prefer_plain_part);
 }
 
-void SetUsePreview(bool use) { Switch(GetPersonalMail(), kUsePreview, use); }
+void SetUsePreview(bool use) { SetFlag(GetPersonalMail(), kUsePreview, use); }
 
-bool GetUsePreview() { return IsOn(GetPersonalMail(), kUsePreview); }
+bool GetUsePreview() { return HasFlag(GetPersonalMail(), kUsePreview); }
 
 void SetSystemSettings(const HProperties& form) {
   HTarget& config = GetConfig();
-  Switch(config, "DenyMailCheckAtLogin", form.GetValue("MailCheckAtLogin").GetLong() == 0);
-  Switch(config, "EnableDLWarning", form.GetValue("DLWarning").GetLong() != 0);
-  Switch(config, "DenyMailAddressSearch", form.GetValue("MailAddressSearch").GetLong() == 0);
+  SetFlag(config, "DenyMailCheckAtLogin", form.GetValue("MailCheckAtLogin").GetLong() == 0);
+  SetFlag(config, "EnableDLWarning", form.GetValue("DLWarning").GetLong() != 0);
+  SetFlag(config, "DenyMailAddressSearch", form.GetValue("MailAddressSearch").GetLong() == 0);
 }
 
 bool TakeLegacyDenyMailUse() {
   constexpr char kKey[] = "DenyMailUse";
   HTarget& config = GetConfig();
-  const bool denied = IsOn(config, kKey);
+  const bool denied = HasFlag(config, kKey);
   config.RemoveProperty(kKey);
   return denied;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "server/stored.h"
 
 #include <cstdint>
 
@@ -33,10 +34,6 @@ inline constexpr char kMailCheck[] = "MailCheck";
 inline constexpr char kMailCheckInterval[] = "MailCheckInterval";
 inline constexpr char kSendCard[] = "SendCard";
 inline constexpr char kSignatureAboveQuote[] = "SignatureAboveQuotedMessage";
-
-// A switch is stored as 1, and not at all while it is off.
-bool IsOn(HObject& object, const char* key);
-void Switch(HObject& object, const char* key, bool on);
 
 // HQXException 14707 unless the module "Mail" is available.
 void RequireMailModule();

@@ -6,8 +6,8 @@
 #include "apps/objects/users.h"
 #include "foundation/values/named_table.h"
 #include "server/mime_types.h"
-#include "server/named_objects.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/smart_logic.h"
 #include "system/system_logic.h"
 
@@ -66,25 +66,25 @@ namespace HMailLogic {
 
 bool IsSystemMailConfigured() {
   HObject& settings = *HSystemLogic::GetMailConfig();
-  const auto has = [&settings](const char* key) { return !settings.GetProperty(key).IsEmpty(); };
+  const auto has = [&settings](const char* key) { return HasValue(settings, key); };
   return has(kSmtpHost) && has(kAddress) &&
-         (!IsOn(settings, kPopBeforeSmtp) || (has(kLoginName) && has(kPop3Host)));
+         (!HasFlag(settings, kPopBeforeSmtp) || (has(kLoginName) && has(kPop3Host)));
 }
 
 std::optional<SmtpServer> PrepareSystemSmtpServer() {
   HObject& settings = *HSystemLogic::GetMailConfig();
-  if (settings.GetProperty(kSmtpHost).IsEmpty()) return std::nullopt;
+  if (!HasValue(settings, kSmtpHost)) return std::nullopt;
   return ReadSmtpServer(settings, settings);
 }
 
 std::optional<SmtpServer> PrepareAccountSmtpServer(HObject& user) {
   HObject& account = GetMailAccountOrThrow(user);
   auto server = PrepareSmtpServer(account, Strictness::kStrict);
-  return account.GetProperty(kLoginName).IsEmpty() ? std::nullopt : server;
+  return !HasValue(account, kLoginName) ? std::nullopt : server;
 }
 
 NotifyAddress ResolveNotifyAddress(HObject& settings, HObject& user, const ForwardKeys& keys) {
-  if (!IsOn(settings, keys.enabled)) return {};
+  if (!HasFlag(settings, keys.enabled)) return {};
   if (IsSameName(settings.GetProperty(keys.type).GetString(), "Other")) {
     return {settings.GetProperty(keys.address).GetString()};
   }

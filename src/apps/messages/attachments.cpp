@@ -9,8 +9,10 @@
 #include "apps/files/trash.h"
 #include "apps/messages/stored.h"
 #include "objectdb/model/container_list.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace messages;
@@ -25,7 +27,7 @@ uint32_t Protect(uint32_t file_id, const FileTarget& target) {
   };
   for (const uint32_t id : target.readers) give(id, kReads);
   for (const uint32_t id : target.owners) give(id, kManages);
-  give(GetLoginId(), kManages);
+  give(RequireLoginUserId(), kManages);
   CabinetStoreFileAccess(file_id, levels);
   return file_id;
 }
@@ -36,8 +38,8 @@ uint32_t AddUpload(HFileItem& upload, const MessageForm& form, const FileTarget&
 }
 
 std::vector<uint32_t> ListFileIds(HObject& holder) {
-  std::vector<uint32_t> ids = IdsOf(holder, key::kFileIds);
-  const uint32_t single = IdOf(holder, key::kFileId);
+  std::vector<uint32_t> ids = ListIds(holder.GetObject(key::kFileIds));
+  const uint32_t single = GetId(holder, key::kFileId);
   if (single != 0 && std::ranges::count(ids, single) == 0) ids.push_back(single);
   return ids;
 }
@@ -81,8 +83,9 @@ void RemoveAttachmentsFromForm(HTarget& message, MessageKind kind, const Message
 namespace messages {
 
 FileTarget GetFileTargetOf(HObject& message) {
-  FileTarget target{GetMessageAttachmentFolder().GetOID(), IdsOf(message, key::kReceiverIds)};
-  target.readers.push_back(IdOf(message, key::kCreatorId));
+  FileTarget target{GetMessageAttachmentFolder().GetOID(),
+                    ListIds(message.GetObject(key::kReceiverIds))};
+  target.readers.push_back(GetId(message, key::kCreatorId));
   return target;
 }
 
@@ -99,14 +102,16 @@ void AttachDrafts(HObject& holder, const MessageForm& form, const FileTarget& ta
   for (const uint32_t draft : drafts) {
     const uint32_t id = AddDraftToFolder(draft, target.folder, form.GetText(key::kCreatorGroup));
     if (id == 0) throw HServerException(kErrorFileMissing);
-    AddToList(holder, key::kFileIds, Protect(id, target));
+    const uint32_t kept = Protect(id, target);
+    AddOnce(GetOrCreateValues(holder, key::kFileIds), kept);
   }
 }
 
 void AttachFiles(HObject& holder, const MessageForm& form, const FileTarget& target) {
   if (!form.GetUploads()) return AttachDrafts(holder, form, target);
   for (HFileItem& upload : *form.GetUploads()) {
-    AddToList(holder, key::kFileIds, AddUpload(upload, form, target));
+    const uint32_t added = AddUpload(upload, form, target);
+    AddOnce(GetOrCreateValues(holder, key::kFileIds), added);
   }
 }
 
@@ -118,8 +123,8 @@ void AttachFollowFiles(HObject& follow, const MessageForm& form, const FileTarge
 uint32_t AddDraftToFolder(uint32_t draft_id, uint32_t folder_id, const HString& group) {
   HTarget& draft = HPersonalLogic::GetDraftFile(draft_id);
   const uint32_t id = CabinetAddStoredFile(
-      {.group = group}, {"Personal", GetLoginId(), draft_id, TextOf(draft, key::kFileName)},
-      folder_id);
+      {.group = group},
+      {"Personal", RequireLoginUserId(), draft_id, GetText(draft, key::kFileName)}, folder_id);
   if (id != 0) draft.RemoveAllProperties();
   return id;
 }
@@ -142,16 +147,16 @@ std::vector<HTarget*> ListThreadFiles(HObject& message) {
 
 HString GetFirstFileName(HObject& holder) {
   const std::vector<HTarget*> files = ListAttachedFiles(holder);
-  return files.empty() ? HString() : TextOf(*files.front(), key::kFileName);
+  return files.empty() ? HString() : GetText(*files.front(), key::kFileName);
 }
 
 int32_t CountFileIds(HObject& message) {
-  return static_cast<int32_t>(IdsOf(message, key::kFileIds).size());
+  return static_cast<int32_t>(ListIds(message.GetObject(key::kFileIds)).size());
 }
 
 void GrantThreadFiles(HObject& message, std::span<const uint32_t> user_ids) {
   SetThreadAccess(message, user_ids, [](HObject& file, uint32_t user_id) -> int32_t {
-    return IdOf(file, key::kCreatorId) == user_id ? kManages : kReads;
+    return GetId(file, key::kCreatorId) == user_id ? kManages : kReads;
   });
 }
 
@@ -160,7 +165,7 @@ void WithdrawThreadFiles(HObject& message, std::span<const uint32_t> user_ids) {
 }
 
 void ForgetRemovedFiles(HObject& holder) {
-  for (const uint32_t id : IdsOf(holder, key::kFileIds)) {
+  for (const uint32_t id : ListIds(holder.GetObject(key::kFileIds))) {
     if (CabinetIsFileRemoved(id)) RemoveFromList(holder, key::kFileIds, id);
   }
 }
@@ -170,7 +175,7 @@ void RemoveAttachedFiles(HObject& holder, FileRights rights, MessageActor actor)
 }
 
 void RemoveFollowFiles(HObject& follow, MessageKind kind, MessageActor actor) {
-  if (!follow.GetProperty(key::kFileName).IsEmpty()) RemoveOlderFile(kind, follow.GetOID());
+  if (HasValue(follow, key::kFileName)) RemoveOlderFile(kind, follow.GetOID());
   RemoveAttachedFiles(follow, FileRights::kSkipped, actor);
 }
 

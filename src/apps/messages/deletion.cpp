@@ -6,13 +6,15 @@
 #include "apps/messages/personal/read_status.h"
 #include "apps/messages/stored.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
 namespace {
 
 void CheckIsWriter(HObject& message) {
-  if (!IsAdministrator() && IdOf(message, key::kCreatorId) != GetLoginId()) {
+  if (!IsAdministrator() && GetId(message, key::kCreatorId) != RequireLoginUserId()) {
     throw HServerException(kErrorNoRight);
   }
 }

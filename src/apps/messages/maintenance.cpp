@@ -10,7 +10,9 @@
 #include "apps/messages/deletion.h"
 #include "apps/messages/stored.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/relations.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace messages;
@@ -55,7 +57,7 @@ void JoinFollowFileIds(HObject& message) {
     const HValue id = follow->GetProperty(key::kFileId);
     if (id.IsEmpty()) continue;
     follow->RemoveProperty(key::kFileId);
-    if (id.GetLong() > 0) AddToList(*follow, key::kFileIds, id.GetLong());
+    if (id.GetLong() > 0) AddOnce(GetOrCreateValues(*follow, key::kFileIds), id.GetLong());
   }
   Unload(&message);
 }
@@ -142,7 +144,7 @@ void ConvertFollowFileIDs(HTreeSet& messages) {
 
 void ConvertBulletinFollowFileIDs(HTreeSet& entries) {
   for (HMapWalk walk(&entries); HObject* entry = walk.Next();) {
-    if (HTarget* box = FindRelated(*entry, key::kBox)) GetBulletinBoxFileFolder(*box);
+    if (HTarget* box = FindRelated(entry, key::kBox)) GetBulletinBoxFileFolder(*box);
     JoinFollowFileIds(*entry);
   }
 }

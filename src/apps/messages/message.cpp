@@ -6,6 +6,7 @@
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "foundation/values/flag.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 #include "system/stamps.h"
@@ -21,7 +22,7 @@ HValue HasOlderFiles(HMessage& message) {
 
 HValue IsMyWaiting(HMessage& message) {
   HTarget* user = GetCurrentLoginUser();
-  return user && user->GetOID() == IdOf(message, key::kCreatorId) && IsWaiting(message);
+  return user && user->GetOID() == GetId(message, key::kCreatorId) && IsWaiting(message);
 }
 
 }  // namespace
@@ -29,7 +30,7 @@ HValue IsMyWaiting(HMessage& message) {
 HValue HMessage::GetProperty(const char* name) {
   static constexpr Named<HValue (*)(HMessage&)> kComputed[] = {
       {"FileAttached", HasOlderFiles},
-      {"ReadTime", [](HMessage& m) { return GetMessageReadTime(m, GetLoginId()); }},
+      {"ReadTime", [](HMessage& m) { return GetMessageReadTime(m, RequireLoginUserId()); }},
       {"IsConfirmMessage", [](HMessage& m) { return HValue(HasReadTimes(m)); }},
       {"UserCount", [](HMessage& m) { return m.GetUserCount(); }},
       {"IsMyWaiting", IsMyWaiting},
@@ -87,7 +88,7 @@ void StampEdit(HObject& message, const HString& group) {
   message.SetProperty(key::kModifierGroup, group);  // or that of an earlier writer would stay
   Touch(message);
   message.SetProperty(key::kEdited, GetNow());
-  message.SetProperty(key::kEditorId, GetLoginId());
+  message.SetProperty(key::kEditorId, RequireLoginUserId());
   message.SetProperty(key::kEditor, RequireLoginUser().GetProperty(key::kName));
   message.SetProperty(key::kEditorGroup, group);
 }

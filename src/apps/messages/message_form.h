@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/values/properties.h"
+#include "server/stored.h"
 
 class HMultiPart;
 class HObject;

@@ -4,8 +4,8 @@
 #include "apps/messages/stored.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace messages;
@@ -25,11 +25,11 @@ bool IsMember(uint32_t database, MessageKind kind) {
 }  // namespace
 
 MessageAddress MessageAddress::OfMessage(HObject& message) {
-  return Personal(IdOf(message, key::kDatabaseId), message.GetOID());
+  return Personal(GetId(message, key::kDatabaseId), message.GetOID());
 }
 
 MessageAddress MessageAddress::OfCopy(HObject& element) {
-  return Personal(IdOf(element, key::kDatabaseId), IdOf(element, key::kMessageId));
+  return Personal(GetId(element, key::kDatabaseId), GetId(element, key::kMessageId));
 }
 
 const char* GetMessageStoreName(MessageKind kind) {
@@ -78,15 +78,16 @@ HMap& GetMessageUsersMap(MessageKind kind) {
 }
 
 HTarget& GetMessageUserEntry(uint32_t user_id, MessageKind kind) {
-  return GetMapEntry(GetMessageStoreRoot(kind), kUsers, user_id);
+  return GetOrCreateEntry(GetOrCreateMap(GetMessageStoreRoot(kind), kUsers, HDWordMap::kClassName),
+                          user_id);
 }
 
 HTarget* FindMessageUserEntry(uint32_t user_id, MessageKind kind) {
-  return FindMapEntry(GetMessageStoreRoot(kind), kUsers, user_id);
+  return FindEntry(AsMap(GetMessageStoreRoot(kind).GetObject(kUsers)), user_id);
 }
 
 HTarget& GetMessageConfig() {
-  return GetChildObject(*GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView), "Message");
+  return GetOrCreateChild(*GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView), "Message");
 }
 
 void CommitMessageStore(MessageKind kind) {
@@ -111,7 +112,7 @@ HDataObjectInfo::HDataObjectInfo(const MessageAddress& address)
                       address.IsDistributed() ? HValue(address.database) : HValue(), address.id) {}
 
 bool HDataObjectInfo::SetFromObject(HObject& message) {
-  const int32_t type = DatabaseTypeFromName(TextOf(message, key::kDatabaseType).GetText());
+  const int32_t type = DatabaseTypeFromName(GetText(message, key::kDatabaseType).GetText());
   if (type > kDistributed) return false;
   *this = HDataObjectInfo(type, HValue(), message.GetOID());
   return true;

@@ -14,6 +14,8 @@
 #include "apps/objects/access.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/model/container_list.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 
 using namespace messages;
@@ -57,11 +59,11 @@ MessageChange RestoreLatestChange(HObject& message) {
 // Keeps the login user's newest follow, which a frozen copy would quote.
 void NoteOwnLastFollow(HObject& message) {
   for (HMapWalk follows(FindMessageFollows(message)); HObject* follow = follows.Next();) {
-    if (IdOf(*follow, key::kCreatorId) != GetLoginId()) continue;
-    GetRecord(message, key::kLastFollowIds).SetValueAt(GetLoginId(), follow->GetOID());
+    if (GetId(*follow, key::kCreatorId) != RequireLoginUserId()) continue;
+    GetRecord(message, key::kLastFollowIds).SetValueAt(RequireLoginUserId(), follow->GetOID());
     return;
   }
-  RemoveFromRecord(message, key::kLastFollowIds, GetLoginId());
+  RemoveFromRecord(message, key::kLastFollowIds, RequireLoginUserId());
 }
 
 void Publish(HTarget& message, const MessageAddress& address, MessageChange change) {
@@ -76,7 +78,7 @@ void Publish(HTarget& message, const MessageAddress& address, MessageChange chan
 
 void CheckMayAnswer(HTarget& message, const MessageAddress& address) {
   if (!address.IsEntry()) return CheckReceiverOperation(message, ReceiverOperation::kWrite);
-  if (IsSet(message, key::kDisableFollow) || IsBoxDenied(GetEntryBox(message), kWrites)) {
+  if (HasFlag(message, key::kDisableFollow) || IsBoxDenied(GetEntryBox(message), kWrites)) {
     throw HServerException(kErrorNoRight);
   }
 }
@@ -84,7 +86,7 @@ void CheckMayAnswer(HTarget& message, const MessageAddress& address) {
 // Only who can see the entry now may be called to it.
 std::vector<uint32_t> ValidateEntryMentions(HTarget& entry, std::span<const uint32_t> user_ids) {
   return FindRefusedMentions(user_ids, [&entry](uint32_t user_id) {
-    if (IsWaiting(entry)) return user_id == IdOf(entry, key::kCreatorId);
+    if (IsWaiting(entry)) return user_id == GetId(entry, key::kCreatorId);
     return !IsBoxDenied(GetEntryBox(entry), kReads, user_id);
   });
 }
@@ -96,7 +98,7 @@ namespace messages {
 uint32_t AddFollow(const MessageAddress& address, const MessageForm& form,
                    std::span<const uint32_t> mentioned) {
   HTarget& message = GetMessageFor(address);
-  if (address.IsEntry() && IsSet(message, key::kDisableFollow)) return 0;
+  if (address.IsEntry() && HasFlag(message, key::kDisableFollow)) return 0;
   CheckMayAnswer(message, address);
   RefuseMentions(address.IsEntry() ? ValidateEntryMentions(message, mentioned)
                                    : ValidateMentionedUsers(message, mentioned));
@@ -155,7 +157,8 @@ void CheckFollowDeleteRight(HObject& message, HObject& follow, MessageKind kind)
   } else if (IsAdministrator()) {
     return;
   }
-  if (IdOf(follow, key::kCreatorId) != GetLoginId()) throw HQXException(kErrorMayNotDeleteFollow);
+  if (GetId(follow, key::kCreatorId) != RequireLoginUserId())
+    throw HQXException(kErrorMayNotDeleteFollow);
 }
 
 std::vector<uint32_t> ValidateMentionedUsers(HObject& message, std::span<const uint32_t> user_ids) {

@@ -9,7 +9,7 @@
 #include "apps/messages/folders/memos.h"
 #include "apps/messages/message.h"
 #include "apps/messages/stored.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
 #include "system/stamps.h"
@@ -45,11 +45,11 @@ void KeepForm(HTarget& kept, const MessageForm& form) {
     form.CopyTo(kept, {key::kGroupId, key::kCategoryId});
     kept.SetProperty(key::kDisableFollow, !form.IsSet(kCanFollow));
     SetBulletinTerm(kept, form, TermCheck::kAlways);
-    SetList(kept, key::kReceiverIds, {});
+    SetIds(GetOrCreateValues(kept, key::kReceiverIds), {});
   } else {
     kept.SetPropertyLong(key::kUseConfirm, form.Get(key::kUseConfirm).GetLong());
     kept.SetPropertyLong(key::kEditable, form.Get(key::kEditable).GetLong());
-    SetList(kept, key::kReceiverIds, form.GetIds("UID"));
+    SetIds(GetOrCreateValues(kept, key::kReceiverIds), form.GetIds("UID"));
   }
 }
 
@@ -80,7 +80,7 @@ HTarget& NewPrivateMessageObject(HTreeSet& messages, uint32_t database, const Me
 void SaveMessageForm(const MessageForm& form) {
   RequireLoginUser();
   HTarget& saved =
-      GetChildObject(GetChildObject(HPersonalLogic::GetPersonalRoot(), "Message"), "SaveData");
+      GetOrCreateChild(GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Message"), "SaveData");
   saved.RemoveAllProperties();
   KeepForm(saved, form);
   ApplySimpleReplyConfig(saved, form.GetFields(), ItemAge::kNew);
@@ -92,7 +92,7 @@ void SaveMessageForm(const MessageForm& form) {
   } else {
     AddEnqueteOptions(saved, form.GetFields());
   }
-  SetList(saved, key::kFileIds, form.GetDraftIds());
+  SetIds(GetOrCreateValues(saved, key::kFileIds), form.GetDraftIds());
 }
 
 uint32_t SaveMessageAsMemo(const MessageForm& form) {

@@ -1,30 +1,13 @@
 #include "apps/notify/storage.h"
 
-#include "foundation/error_codes.h"
-#include "foundation/exception.h"
-#include "objectdb/model/relation.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/string_maps.h"
 #include "objectdb/trees/time_maps.h"
-#include "server/named_objects.h"
 #include "system/personal_logic.h"
 
 namespace notify {
 namespace {
-
-HContainerList& RequireList(HObject* object) {
-  auto* list = dynamic_cast<HContainerList*>(object);
-  if (!list) throw HServerException(kErrorObjectMissing);
-  return *list;
-}
-
-HObject& OpenMapRelation(HObject& owner, const char* name, const char* peer_name,
-                         const char* class_name) {
-  HObject* relation = GetOrCreateRelation(&owner, name, kKeyed, peer_name, class_name);
-  if (!AsMap(relation)) throw HServerException(kErrorObjectMissing);
-  return *relation;
-}
 
 std::vector<HObject*> Walk(HContainerList& list, HWalkOrder order, size_t limit) {
   std::vector<HObject*> members;
@@ -63,50 +46,15 @@ HObject* FindPersonal(std::initializer_list<const char*> path) {
   return object;
 }
 
-HTarget& OpenObject(HObject& parent, const char* name) {
-  return *AsTarget(GetOrCreateObject(&parent, name, HInterfaceKind::kTarget, HTarget::kClassName));
-}
-
-HContainerList& OpenList(HObject& parent, const char* name) {
-  return RequireList(GetOrCreateObject(&parent, name, kAnyView, HContainerList::kClassName));
-}
-
-HObject& OpenMap(HObject& parent, const char* name, const char* class_name) {
-  return *GetOrCreateObject(&parent, name, HInterfaceKind::kMap, class_name);
-}
-
-HContainerList& OpenListRelation(HObject& owner, const char* name, const char* peer_name) {
-  return RequireList(
-      GetOrCreateRelation(&owner, name, kOneToMany, peer_name, HRelationList::kClassName));
-}
-
-HObject& OpenTextRelation(HObject& owner, const char* name, const char* peer_name) {
-  return OpenMapRelation(owner, name, peer_name, HUniqueStringRelation::kClassName);
-}
-
-HObject& OpenTimeRelation(HObject& owner, const char* name, const char* peer_name) {
-  return OpenMapRelation(owner, name, peer_name, HTimeStampRelation::kClassName);
-}
-
-HTarget* FindInMap(HObject* map, const HValue& key) {
-  HMap* entries = AsMap(map);
-  return entries ? AsTarget(entries->Seek(key)) : nullptr;
-}
-
-HTarget* AddToMap(HObject& map, const HValue& key) {
-  HPersist* object = NewObjectLike(HTarget::kClassName, &map);
-  return AsMap(&map)->Add(key, object) ? AsTarget(object) : nullptr;
-}
-
 bool MoveToList(HObject& object, HCollection& from, HCollection& to) {
   return from.Detach(&object) && to.AddLink(&object);
 }
 
-std::vector<HObject*> ListMembers(HObject* container, size_t limit) {
+std::vector<HObject*> ListEntries(HObject* container, size_t limit) {
   return Walk(container, HWalkOrder::kOldestFirst, limit);
 }
 
-std::vector<HObject*> ListMembersBackward(HObject* container, size_t limit) {
+std::vector<HObject*> ListEntriesBackward(HObject* container, size_t limit) {
   return Walk(container, HWalkOrder::kNewestFirst, limit);
 }
 

@@ -7,6 +7,7 @@
 #include "apps/objects/time_card.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/class_registry.h"
+#include "server/stored.h"
 
 HValue HUser::GetProperty(const char* name) {
   if (!name || !IsSameName(name, "MailAccount")) return HTarget::GetProperty(name);
@@ -14,7 +15,7 @@ HValue HUser::GetProperty(const char* name) {
   return mail.IsEmpty() ? HValue() : HValue(mail.GetString().SpanExcluding("@"));
 }
 
-bool IsNotifySmart(HObject& user) { return user.GetProperty("NotifySmart").GetLong() != 0; }
+bool IsNotifySmart(HObject& user) { return HasFlag(user, "NotifySmart"); }
 
 void SetNotifySmart(HObject& user, bool notify) { user.SetPropertyLong("NotifySmart", notify); }
 

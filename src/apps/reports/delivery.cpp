@@ -7,6 +7,8 @@
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/large_record.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
@@ -43,7 +45,8 @@ void PutFirstInReceived(HReport& report, uint32_t user_id) {
 // Who has unsubscribed has still received it. A user may come twice.
 std::vector<uint32_t> ListAudience(HReport& report) {
   std::vector<uint32_t> ids = IdList(report, kSubscribers).Get();
-  for (HListWalk walk(users::FindRelated(&report, kReceivers)); HObject* entry = walk.Next();) {
+  for (HListWalk walk(FindRelated<HCollection>(&report, kReceivers));
+       HObject* entry = walk.Next();) {
     ids.push_back(entry->GetProperty(kUserId).GetDWord());
   }
   return ids;
@@ -107,7 +110,7 @@ void RemoveNotified(uint32_t user_id, uint32_t report_id) {
 
 void RemoveReceived(uint32_t user_id, uint32_t report_id) {
   HTarget* entry = FindReportUser(user_id);
-  if (HCollection* received = entry ? users::FindRelated(entry, kReceived) : nullptr) {
+  if (HCollection* received = entry ? FindRelated<HCollection>(entry, kReceived) : nullptr) {
     received->RemoveByOID(report_id);
   }
 }

@@ -11,6 +11,7 @@
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "server/arguments.h"
+#include "server/relations.h"
 #include "server/stored.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
@@ -37,7 +38,7 @@ bool IsUserOrGroup(uint32_t id) { return IsUser(id) || IsIn(kGroups, id); }
 bool IsFacility(uint32_t id) { return IsIn(kFacilities, id); }
 
 bool IsInGroup(uint32_t group_id, uint32_t user_id) {
-  HCollection* members = users::FindRelated(FindGroup(group_id), kUsers);
+  HCollection* members = FindRelated<HCollection>(FindGroup(group_id), kUsers);
   return members && members->ContainsOID(user_id);
 }
 

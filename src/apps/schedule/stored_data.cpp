@@ -7,7 +7,7 @@
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
 #include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
@@ -64,7 +64,7 @@ HCalendarEvent* FindStoredEvent(uint32_t event_id) {
   return LoadEvent(*GetCalendarRoot().GetDatabase(), event_id);
 }
 
-HCollection* FindEventList() { return users::FindRelated(&GetCalendarRoot(), kEventList); }
+HCollection* FindEventList() { return FindRelated<HCollection>(&GetCalendarRoot(), kEventList); }
 
 void AddToEventList(HCalendarEvent& event) {
   HObject* list = GetOrCreateRelation(&GetCalendarRoot(), kEventList, kOneToMany, kCalendar,

@@ -5,6 +5,7 @@
 #include "apps/todos/todo.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/stores/database.h"
+#include "server/stored.h"
 
 HValue HToDoRelation::GetProperty(const char* name) {
   if (!name || !IsSameName(name, "GetCount")) return HValue();
@@ -46,9 +47,8 @@ HIterator* HToDoRelation::GetIterator() {
 
 bool HToDoRelation::Accepts(HObject& item) {
   const HDate due = item.GetProperty(HToDoItem::kLimitDate).GetDate();
-  const bool is_finished = !item.GetProperty(HToDoItem::kFinish).IsEmpty();
-  return !item.GetProperty(HToDoItem::kName).IsEmpty() &&
-         (!has_condition_ || is_finished == wants_finished_) &&
+  const bool is_finished = HasValue(item, HToDoItem::kFinish);
+  return HasValue(item, HToDoItem::kName) && (!has_condition_ || is_finished == wants_finished_) &&
          (!due_day_.IsValid() || due == due_day_) && filter_.AcceptsDay(due) &&
          filter_.AcceptsCategoryAndPriority(item) &&
          (search_.GetSearchText().IsEmpty() || search_.Match(&item));

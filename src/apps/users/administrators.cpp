@@ -19,7 +19,9 @@
 #include "platform/file_system.h"
 #include "server/arguments.h"
 #include "server/paths.h"
+#include "server/relations.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 
 namespace {
@@ -134,7 +136,7 @@ bool HQXAdmin::NamesSomebody() {
   if (list.all || list.guest) return true;
   if (!HasUsers() || !AsCollection(GetCurrentSystem().GetObject("Groups"))) return false;
   return list.user || std::ranges::any_of(list.ids, [](uint32_t id) {
-           HCollection* members = users::FindRelated(users::FindGroup(id), "Users");
+           HCollection* members = FindRelated<HCollection>(users::FindGroup(id), "Users");
            return users::FindUser(id) || (members && !members->IsEmpty());
          });
 }
@@ -145,7 +147,7 @@ bool HQXAdmin::AdmitsVisitor() {
   HTarget* user = GetCurrentLoginUser();
   if (!user) return list.guest || !HasUsers();
   if (list.user || Contains(user->GetOID())) return true;
-  for (HListWalk groups(users::FindRelated(user, "Groups"));
+  for (HListWalk groups(FindRelated<HCollection>(user, "Groups"));
        const HObject* group = groups.Next();) {
     if (Contains(group->GetOID())) return true;
   }

@@ -11,7 +11,8 @@
 #include "foundation/text/text_keys.h"
 #include "server/arguments.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/system_logic.h"
 
@@ -32,7 +33,7 @@ void FinishEdit(HTarget& group) {
 // The list of the group's links, for one of its members.
 HObject* GetLinks(uint32_t group_id) {
   HTarget& group = users::GetGroup(group_id);
-  HCollection* members = users::FindRelated(&group, "Users");
+  HCollection* members = FindRelated<HCollection>(&group, "Users");
   if (!members) throw HServerException(kErrorObjectMissing);
   if (!members->Contains(GetCurrentLoginUser())) throw HServerException(kErrorNoRight);
   HObject* bookmark = GetOrCreateObject(&group, "Bookmark", kAnyView, HTarget::kClassName);
@@ -93,7 +94,7 @@ void SetGroupUsers(uint32_t group_id, std::span<const uint32_t> user_ids) {
 void DeleteGroup(uint32_t group_id) {
   HTarget& group = users::GetGroup(group_id);
   for (const char* relation : {"Users", "Tops", "Children"}) {
-    if (HCollection* related = users::FindRelated(&group, relation)) related->RemoveAll();
+    if (HCollection* related = FindRelated<HCollection>(&group, relation)) related->RemoveAll();
   }
   group.RemoveRelation("Parent");
   HObject* config = GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView, HTarget::kClassName);

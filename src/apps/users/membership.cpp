@@ -4,7 +4,8 @@
 #include "foundation/exception.h"
 #include "objectdb/model/relation.h"
 #include "objectdb/model/target.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 
 namespace users {
@@ -14,11 +15,6 @@ namespace {
 HTarget* FindInTable(const char* table, uint32_t id) {
   HCollection* members = AsCollection(GetCurrentSystem().GetObject(table));
   return members ? AsTarget(members->GetByOID(id)) : nullptr;
-}
-
-HCollection& GetEnd(HTarget& object, const char* name, const char* peer_name) {
-  return *AsCollection(
-      GetOrCreateRelation(&object, name, kManyToMany, peer_name, HRelationList::kClassName));
 }
 
 }  // namespace
@@ -35,14 +31,13 @@ HTarget* FindUser(uint32_t user_id) { return FindInTable("Users", user_id); }
 
 HTarget* FindGroup(uint32_t group_id) { return FindInTable("Groups", group_id); }
 
-HCollection* FindRelated(HObject* object, const char* relation) {
-  HTarget* target = AsTarget(object);
-  return target ? AsCollection(target->GetRelation(relation)) : nullptr;
+HCollection& GetGroupsOf(HTarget& user) {
+  return GetOrCreateListRelation(user, "Groups", "Users", kManyToMany);
 }
 
-HCollection& GetGroupsOf(HTarget& user) { return GetEnd(user, "Groups", "Users"); }
-
-HCollection& GetMembersOf(HTarget& group) { return GetEnd(group, "Users", "Groups"); }
+HCollection& GetMembersOf(HTarget& group) {
+  return GetOrCreateListRelation(group, "Users", "Groups", kManyToMany);
+}
 
 void Join(HTarget& user, HTarget& group) {
   HCollection& groups = GetGroupsOf(user);

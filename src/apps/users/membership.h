@@ -16,9 +16,6 @@ HTarget& GetGroup(uint32_t group_id);
 HTarget* FindUser(uint32_t user_id);
 HTarget* FindGroup(uint32_t group_id);
 
-// The list of a relation; null when the object has none of that name.
-HCollection* FindRelated(HObject* object, const char* relation);
-
 // A user's groups and a group's members, made when missing.
 HCollection& GetGroupsOf(HTarget& user);
 HCollection& GetMembersOf(HTarget& group);

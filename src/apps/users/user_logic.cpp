@@ -14,8 +14,9 @@
 #include "objectdb/model/property_text.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
 #include "server/resources.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
 #include "system/smart_logic.h"
@@ -147,7 +148,7 @@ HTarget& NewUser(HObject* users) {
 }
 
 bool SetUserProfile(HTarget& user, const UserProfile& profile) {
-  const bool is_new = user.GetProperty("Name").IsEmpty();
+  const bool is_new = !HasValue(user, "Name");
   const std::pair<const char*, const HString&> texts[] = {
       {"Name", profile.name}, {"Account", profile.account}, {"Yomi", profile.reading},
       {"Mail", profile.mail}, {"URL", profile.url},         {"Tel", profile.tel},
@@ -247,7 +248,7 @@ uint32_t FindUserIdByName(const HString& name) {
 
 void AddMemberIds(uint32_t id, std::vector<uint32_t>& user_ids) {
   if (users::FindUser(id)) return AddOnce(id, user_ids);
-  HCollection* members = users::FindRelated(users::FindGroup(id), "Users");
+  HCollection* members = FindRelated<HCollection>(users::FindGroup(id), "Users");
   for (HListWalk walk(members); const HObject* member = walk.Next();) {
     AddOnce(member->GetOID(), user_ids);
   }

@@ -10,7 +10,6 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/values/flag.h"
-#include "server/named_objects.h"
 #include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
@@ -21,7 +20,7 @@ namespace {
 
 constexpr char kManagers[] = "Managers";
 
-bool IsRestricted() { return HasValue(WorkFlowGetRoot(), "Authorize"); }
+bool IsRestricted() { return HasFlag(WorkFlowGetRoot(), "Authorize"); }
 
 bool IsAmongManagersOf(HObject& holder) {
   const HObject* user = GetCurrentLoginUser();
@@ -37,10 +36,6 @@ HObject* Follow(HObject* object, const char* relation) {
 bool ManagesFolderOf(HObject* form) {
   HObject* folder = Follow(form, "Folder");
   return !folder || IsAmongManagersOf(*folder);
-}
-
-void AddOnce(HVector& managers, uint32_t user_id) {
-  if (!managers.Contains(user_id)) managers.Add(user_id);
 }
 
 }  // namespace
@@ -60,7 +55,7 @@ bool WorkFlowIsWorkManager(uint32_t work_id) {
 void WorkFlowSetManagers(WorkFlowManagement management, std::span<const uint32_t> user_ids) {
   const bool is_restricted = management == WorkFlowManagement::kRestricted;
   WorkFlowGetManagers().RemoveAll();
-  WorkFlowGetRoot().SetProperty("Authorize", TrueOrEmpty(is_restricted));
+  SetFlag(WorkFlowGetRoot(), "Authorize", is_restricted);
   if (!is_restricted) return;
   for (const uint32_t id : user_ids) AddOnce(WorkFlowGetManagers(), id);
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
@@ -68,7 +63,7 @@ void WorkFlowSetManagers(WorkFlowManagement management, std::span<const uint32_t
     HVector& managers = GetOrCreateValues(*folder, kManagers);
     managers.RemoveAll();
     for (const uint32_t id : user_ids) {
-      if (std::ranges::count(before, id)) AddOnce(managers, id);
+      if (HasId(before, id)) AddOnce(managers, id);
     }
   }
 }
@@ -94,7 +89,7 @@ void WorkFlowSetUserFolders(uint32_t user_id, bool is_manager,
   }
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) {
     HVector& managers = GetOrCreateValues(*folder, kManagers);
-    if (is_manager && std::ranges::count(folder_ids, folder->GetOID())) {
+    if (is_manager && HasId(folder_ids, folder->GetOID())) {
       AddOnce(managers, user_id);
     } else {
       managers.Remove(user_id);
@@ -129,7 +124,7 @@ void RequireManager() {
 }
 
 void RequireApplicant(HObject& work) {
-  if (GetUserId(work) != RequireLoginUser().GetOID()) throw HWorkFlowException(kErrorNotPermitted);
+  if (GetUserId(work) != RequireLoginUserId()) throw HWorkFlowException(kErrorNotPermitted);
 }
 
 }  // namespace workflow

@@ -2,6 +2,7 @@
 
 #include "address_book_test.h"
 #include "apps/address/mail_index.h"
+#include "server/stored.h"
 #include "support/processes.h"
 
 namespace {
@@ -35,7 +36,7 @@ class AddressBulkDeletion : public AddressBookTest {
         EXPECT_EQ(count(*index), companies);
       std::set<std::string> pictures;
       address::VisitCards(GetPersonCards(), 0, [&](HRecord& person) {
-        if (address::HasFlag(person, "Image")) pictures.insert(GetText(person, "Image").GetText());
+        if (HasFlag(person, "Image")) pictures.insert(GetText(person, "Image").GetText());
         EXPECT_TRUE(GetPersonIndex().Contains(GetText(person, "Key"), person.GetOID()));
         return true;
       });

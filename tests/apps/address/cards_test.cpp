@@ -8,8 +8,7 @@
 #include "apps/address/personal/mail_draft.h"
 #include "apps/address/queries.h"
 #include "apps/users/membership.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "support/phone.h"
 
@@ -19,7 +18,7 @@ using AddressCards = AddressBookTest;
 
 std::vector<HString> ListTexts(HObject& parent, const char* list) {
   std::vector<HString> texts;
-  const HVector& values = GetChildValues(parent, list);
+  const HVector& values = GetOrCreateValues(parent, list);
   for (int32_t i = 0; i < values.GetCount(); ++i) texts.push_back(values.GetAt(i).GetString());
   return texts;
 }
@@ -406,7 +405,7 @@ TEST_F(AddressCards, AUserKeepsHisProfileWithOneFileForEachItem) {
   site.Post("", [&] {
     desk = AddItemDefinition(ItemKind::kUserProfile, {.name = "Desk", .necessary = true});
     sheet = AddItemDefinition(ItemKind::kUserProfile, {.name = "Sheet", .type = "File"});
-    GetChildObject(GetChildObject(GetCurrentSystem(), "Config"), "Mail")
+    GetOrCreateChild(GetOrCreateChild(GetCurrentSystem(), "Config"), "Mail")
         .SetProperty("DenyModifyAccount", 1);
   });
   const auto update = [&](uint32_t editor, const Fields& fields, const char* upload = nullptr) {

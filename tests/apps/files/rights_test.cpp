@@ -8,6 +8,7 @@
 #include "apps/mail/sending/send_mail.h"
 #include "file_site.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 #include "support/mail_servers.h"
 #include "support/phone.h"
 #include "system/personal_logic.h"
@@ -117,7 +118,7 @@ TEST_F(FileRights, AMailCarriesOnlyTheFilesThatItsSenderMayRead) {
       StartServer({kPython, GetTestFile("support/smtp_sink.py"), port.ToString(), sink.Path()});
   WaitForServer(port);
   const uint32_t server_id = site.Post("", [&] {
-    HTarget& server = mail::AppendObject(HMailLogic::GetMailServers());
+    HTarget& server = AddMember(HMailLogic::GetMailServers());
     server.SetProperty(mailer::kSmtpHost, "127.0.0.1");
     server.SetProperty(mailer::kSmtpPort, uint16_t{port});
     return server.GetOID();

@@ -1,7 +1,7 @@
 #include "apps/mail/accounts/mail_servers.h"
 #include "apps/mail/accounts/older_settings.h"
 #include "mail_site.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "support/mail_servers.h"
 #include "system/login_user.h"
 #include "system/system_logic.h"
@@ -104,15 +104,15 @@ TEST_F(MailSite, OlderSettingsAreConvertedOnceWithTheirPasswordsSealed) {
   const auto keep_older = [](uint32_t server_id) {
     HTarget& user = RequireLoginUser();
     user.SetProperty("Mail", "t@example.jp");
-    HTarget& account = GetChildObject(user, "MailAccount");
+    HTarget& account = GetOrCreateChild(user, "MailAccount");
     account.SetProperty("MailServerID", server_id);
     account.SetProperty("Name", "taro");
     account.SetProperty("_Password", "clear");
     account.SetProperty("_SMTPPassword", SealSecret("sealed"));
     account.SetProperty("MailCheckInterval", 15);
     GetPersonalMail().SetProperty("Title", "Taro");
-    mail::AppendObject(GetChildList(GetPersonalMail(), "Signatures")).SetProperty("Data", "bye");
-    GetChildValues(GetPersonalMail(), "UIDs").Add("uid-1");
+    AddMember(GetOrCreateList(GetPersonalMail(), "Signatures")).SetProperty("Data", "bye");
+    GetOrCreateValues(GetPersonalMail(), "UIDs").Add("uid-1");
   };
   Do([&] { keep_older(9); });
   site.Post("hanako", [&] { keep_older(0); });

@@ -14,7 +14,7 @@
 #include "mailnet/mail_date.h"
 #include "objectdb/trees/map_walk.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "support/installation.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
@@ -77,7 +77,7 @@ inline std::vector<std::string> ListSubjects(HMyFolder& folder) {
 // Gives the user an account on a server of its own at the loopback.
 inline HObject& AddAccount(uint16_t pop3_port, uint16_t smtp_port,
                            const char* password = "himitsu") {
-  HTarget& server = mail::AppendObject(GetMailServers());
+  HTarget& server = AddMember(GetMailServers());
   for (const char* host : {"POP3", "SMTP"}) server.SetProperty(host, "127.0.0.1");
   server.SetProperty("POP3Port", pop3_port);
   server.SetProperty("SMTPPort", smtp_port);

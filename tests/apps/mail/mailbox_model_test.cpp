@@ -7,7 +7,7 @@
 #include "apps/mail/mailbox/trash.h"
 #include "apps/mail/sending/send_mail.h"
 #include "mail_site.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "support/mail_servers.h"
 #include "support/random_steps.h"
 
@@ -160,7 +160,7 @@ class MailboxModel : public MailSite {
   void CompareStore() const {
     EXPECT_EQ(ListIn(mail::FindElements()), Select([](auto&) { return true; }));
     for (const auto& [id, parent] : parents) CompareFolder(id);
-    HTarget& flags = GetChildObject(GetPersonalMail(), "Flag");
+    HTarget& flags = GetOrCreateChild(GetPersonalMail(), "Flag");
     EXPECT_EQ(ListIn(FindListing(flags, mail::kByCreation)),
               Select([](auto& e) { return e.is_flagged; }));
     std::map<Counter, uint64_t> sizes = {

@@ -9,7 +9,7 @@
 #include "apps/objects/users.h"
 #include "mailnet/mime_entity.h"
 #include "server/arguments.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "support/installation.h"
 #include "support/mail_servers.h"
 #include "system/data_system.h"
@@ -143,7 +143,7 @@ TEST(NotifyMail, GoesWhereTheUserWantsItWithLinksThatFit) {
     HTarget& user = RequireLoginUser();
     user.SetProperty("Mail", "desk@example.jp");
     SmartLogic::GetUserSettings(&user)->SetProperty("Mail", "phone@example.jp");
-    HTarget& wishes = GetChildObject(user, "Wishes");
+    HTarget& wishes = GetOrCreateChild(user, "Wishes");
     const auto resolve = [&] {
       return HMailLogic::ResolveNotifyAddress(wishes, user, mailer::kMemoForward);
     };

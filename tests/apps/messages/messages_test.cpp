@@ -12,11 +12,9 @@
 #include "apps/messages/personal/receivers.h"
 #include "apps/messages/writing.h"
 #include "post_office.h"
-#include "server/children.h"
+#include "server/stored.h"
 
 namespace {
-
-using messages::IdsOf;
 
 class Messages : public EitherStore {
  protected:
@@ -49,7 +47,7 @@ class Messages : public EitherStore {
       Texts rows;
       for (readers.GetIterator(); readers.HasNext();) {
         HObject& row = *readers.Next();
-        rows.push_back(Text(messages::FindUser(messages::IdOf(row, "UID")), "Name") +
+        rows.push_back(Text(messages::FindUser(GetId(row, "UID")), "Name") +
                        (row.GetProperty("TimeStamp").IsEmpty() ? "?" : ""));
       }
       return rows;
@@ -88,7 +86,8 @@ TEST_P(Messages, AnEditRemovesOnlyTheMessagesOwnFilesAndAttachesDrafts) {
   site.Post("hanako", [&] {
     std::string fields = "Subject=changed&File=" + draft;
     for (const MessageAddress& address : {foreign, own}) {
-      fields += "&DeleteFileIDs=" + std::to_string(IdsOf(GetMessageFor(address), "FileIDs")[0]);
+      fields += "&DeleteFileIDs=" +
+                std::to_string(ListIds(GetMessageFor(address).GetObject("FileIDs"))[0]);
     }
     messages::EditMessage(own, Form(fields));
   });
@@ -101,7 +100,7 @@ TEST_P(Messages, AnEditRemovesOnlyTheMessagesOwnFilesAndAttachesDrafts) {
 
 TEST_P(Messages, ARefusedMessageLeavesNothing) {
   site.Post("taro", [] {
-    GetChildObject(*GetCurrentSystem().GetObject("Config"), "Cabinet")
+    GetOrCreateChild(*GetCurrentSystem().GetObject("Config"), "Cabinet")
         .SetProperty("AttachedFileLimit", 1);
   });
   EXPECT_EQ(ErrorOf([&] { Send("taro", {}, "", "a.txt"); }), 14801);
@@ -118,7 +117,8 @@ TEST_P(Messages, ARefusedMessageLeavesNothing) {
   EXPECT_THAT(site.ListFiles("xn5/data/notify"), IsEmpty());
 
   const MessageAddress address = Send("taro", {9999, hanako, hanako}, "");
-  site.Get("taro", [&] { EXPECT_EQ(IdsOf(GetMessageFor(address), "UIDs"), Ids{hanako}); });
+  site.Get("taro",
+           [&] { EXPECT_EQ(ListIds(GetMessageFor(address).GetObject("UIDs")), Ids{hanako}); });
 }
 
 TEST_P(Messages, ADroppedReceiverSeesTheMessageAsItWas) {
@@ -135,7 +135,7 @@ TEST_P(Messages, ADroppedReceiverSeesTheMessageAsItWas) {
   site.Get("hanako", [&] {
     HTarget& frozen = *messages::FindVisibleMessage(address, hanako);
     EXPECT_EQ(Text(&frozen, "Subject"), "first");
-    EXPECT_EQ(messages::IdOf(frozen, "LastFollowID"), seen);
+    EXPECT_EQ(GetId(frozen, "LastFollowID"), seen);
     EXPECT_EQ(messages::RecordValue(frozen, "FileNames", 1).GetString(), "plan.txt");
     EXPECT_EQ(messages::RecordValue(frozen, "LastFollowDatas", hanako).GetString(), "early");
     EXPECT_NE(messages::FindVisibleMessage(address, ken), &frozen);
@@ -186,8 +186,8 @@ TEST_P(Messages, AddingReceiversLeavesThoseAloneWhoHaveDeletedTheMessage) {
   }
   site.Post("hanako", [&] {
     messages::AddFurtherReceivers(CopyOf(address).GetOID(), address, Ids{jiro, ken});
-    EXPECT_THAT(IdsOf(GetMessageFor(address), "UIDs"), ElementsAre(hanako, ken, jiro));
-    EXPECT_THAT(IdsOf(GetMessageFor(address), "DeleteUIDs"), ElementsAre(taro, jiro));
+    EXPECT_THAT(ListIds(GetMessageFor(address).GetObject("UIDs")), ElementsAre(hanako, ken, jiro));
+    EXPECT_THAT(ListIds(GetMessageFor(address).GetObject("DeleteUIDs")), ElementsAre(taro, jiro));
   });
   EXPECT_EQ(ErrorOf([&] { SetReceivers(address, {hanako}); }), 14816);  // through the trash
 }
@@ -361,7 +361,7 @@ TEST_F(MessageStores, ClearingTheNoticesDeliversNothingAgain) {
   site.Get("hanako", [&] {
     EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kInbox)), ElementsAre("once"));
     EXPECT_TRUE(GetMessageUserList(hanako, "RIDs").IsEmpty());
-    EXPECT_THAT(IdsOf(GetPersonalCabinet(), "RIDs"), IsEmpty());
+    EXPECT_THAT(ListIds(GetPersonalCabinet().GetObject("RIDs")), IsEmpty());
   });
 }
 
@@ -376,16 +376,16 @@ TEST_F(MessageStores, ASavedFormReplacesTheOneBefore) {
   site.Post("taro", [&] {
     SaveMessageForm(Form("Subject=mail&UID=5&UID=6&UseConfirm=1&OptionText-0=yes&File=7"));
     HObject& saved = *HPersonalLogic::GetPersonalRoot().GetObject("Message")->GetObject("SaveData");
-    EXPECT_EQ(IdsOf(saved, "UIDs"), (Ids{5, 6}));
-    EXPECT_EQ(IdsOf(saved, "FileIDs"), Ids{7});
+    EXPECT_EQ(ListIds(saved.GetObject("UIDs")), (Ids{5, 6}));
+    EXPECT_EQ(ListIds(saved.GetObject("FileIDs")), Ids{7});
     SaveMessageForm(Form("BC=1&Subject=entry&CID=3"));
-    EXPECT_THAT(IdsOf(saved, "UIDs"), IsEmpty());
+    EXPECT_THAT(ListIds(saved.GetObject("UIDs")), IsEmpty());
     EXPECT_EQ(Text(&saved, "UseConfirm") + Text(&saved, "DisableFollow"), "1");
 
     HTarget& memo = GetFolderElement(SaveMessageAsMemo(Form("Subject=later&UID=5")));
     EXPECT_EQ(GetElementFolder(memo), &GetPersonalFixedFolder(FixedFolder::kUnsent));
     EXPECT_EQ(Text(&memo, "DataType"), "Message");
-    EXPECT_EQ(IdsOf(memo, "UIDs"), Ids{5});
+    EXPECT_EQ(ListIds(memo.GetObject("UIDs")), Ids{5});
   });
 }
 

@@ -37,7 +37,7 @@ class MessageNews : public PostOffice {
   Texts ListHistory(const char* name) const {
     return site.Get("hanako", [&] {
       Texts rows;
-      for (HObject* entry : notify::ListMembers(notify::FindPersonal({name, "Histories"}))) {
+      for (HObject* entry : notify::ListEntries(notify::FindPersonal({name, "Histories"}))) {
         rows.push_back(Text(entry, "HistorySubject") + "/" + Text(entry, "HistoryData") + "/" +
                        Text(entry, "HistoryOperation"));
       }

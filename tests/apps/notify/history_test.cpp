@@ -2,7 +2,7 @@
 #include "apps/notify/office.h"
 #include "foundation/values/vector.h"
 #include "objectdb/stores/database.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -43,8 +43,8 @@ TEST_F(RecycleList, UsesItsOldestEntryAgainOnceItIsFull) {
     list.Acquire("Object", ids[1]);
     EXPECT_THAT(Walk(&list, "Name"), ElementsAre("c", "d", "b"));
 
-    HTarget& other = notify::OpenObject(HPersonalLogic::GetPersonalRoot(), "Other");
-    notify::OpenObject(other, "RemovedList");
+    HTarget& other = GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Other");
+    GetOrCreateChild(other, "RemovedList");
     EXPECT_FALSE(list.OpenRemovedList(other));
   });
 }
@@ -97,7 +97,7 @@ TEST_F(History, KeepsMoreThanItsLimitOnlyOfTheLastDay) {
     });
   };
   site.Post("taro", [] {
-    notify::OpenObject(HPersonalLogic::GetPersonalRoot(), "Notice").SetProperty("Limit", 2);
+    GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Notice").SetProperty("Limit", 2);
   });
   add(1), add(2);
   site.PassTime(kSecondsPerDay - 1);

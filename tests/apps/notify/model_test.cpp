@@ -9,6 +9,7 @@
 #include "apps/notify/notifications/simple_replies.h"
 #include "apps/notify/office.h"
 #include "foundation/page_state.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -191,12 +192,13 @@ class NotificationModel : public Office {
     EXPECT_EQ(Walk(&stored, "Data"), Tell(list, &Notification::text));
     EXPECT_EQ(Walk(&stored, "Creator"), Tell(list, &Notification::creator));
 
-    HObject& key_map = GetNotificationKeyMap(GetMentionObject());
-    EXPECT_EQ(TextOf(&key_map, "Count"), std::to_string(list.size()));
+    HMap& key_map = GetNotificationKeyMap(GetMentionObject());
+    EXPECT_EQ(TextOf(GetMentionObject().GetRelation("KeyMap"), "Count"),
+              std::to_string(list.size()));
     std::set<const Item*> items;
     for (const Notification& each : list) {
       items.insert(each.item);
-      HTarget* entry = notify::FindInMap(&key_map, HString(each.key + "-7"));
+      HTarget* entry = FindEntry(&key_map, HString(each.key + "-7"));
       ASSERT_TRUE(entry) << each.key;
       EXPECT_EQ(entry->GetRelation("Library") != nullptr, each.key.starts_with('c'));
       EXPECT_EQ(entry->GetProperty("BID").IsEmpty(), !each.key.starts_with('b'));
@@ -207,7 +209,7 @@ class NotificationModel : public Office {
     }
     EXPECT_EQ(CountNotifications(NotificationCheck::kNone, 0), std::ssize(items));
 
-    const std::vector<HObject*> spare = notify::ListMembers(&GetOldNotificationList());
+    const std::vector<HObject*> spare = notify::ListEntries(&GetOldNotificationList());
     EXPECT_EQ(spare.size() + list.size(), most);
     for (HObject* entry : spare) EXPECT_TRUE(AsTarget(entry)->GetProperties().IsEmpty());
   }

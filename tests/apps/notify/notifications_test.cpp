@@ -9,7 +9,7 @@
 #include "apps/notify/notifications/simple_replies.h"
 #include "apps/notify/office.h"
 #include "objectdb/stores/database.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 namespace {
@@ -225,8 +225,8 @@ TEST(MentionInputHistory, KeepsTheLatestFiftyUsersWhoExist) {
 }
 
 HContainerList& GetReplies() {
-  return notify::OpenList(notify::OpenObject(GetPrivateAlertRoot(), "SimpleReply"),
-                          "Notifications");
+  return GetOrCreateChild<HContainerList>(GetOrCreateChild(GetPrivateAlertRoot(), "SimpleReply"),
+                                          "Notifications");
 }
 
 TEST_F(SimpleReplies, TellTheirItemAndTheLatestThreeUsers) {

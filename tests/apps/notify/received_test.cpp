@@ -4,6 +4,7 @@
 #include "apps/notify/notifications/external.h"
 #include "apps/notify/notifications/external_settings.h"
 #include "apps/notify/office.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 
@@ -121,7 +122,7 @@ TEST_F(ExternalNotifications, TheNewestUnreadAreListedAndSorted) {
     EXPECT_THAT(Walk(&GetPrivateExternalAlerts("bank"), "Subject"), ElementsAre("4", "2"));
 
     for (int item = 8; item <= 200; ++item) Receive("Shop", item, item);
-    notify::OpenObject(HPersonalLogic::GetPersonalRoot(), "TopPage").SetProperty("NotifyRows", 250);
+    GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "TopPage").SetProperty("NotifyRows", 250);
     EXPECT_EQ(GetPrivateExternalAlerts().GetCount(), 100);
     list->SetProperty("Rows", 0);
     EXPECT_EQ(TextOf(list, "Count"), "0");
@@ -140,7 +141,7 @@ TEST_F(ExternalNotifications, OldOnesGoTenAtATimeWhileThereAreAThousand) {
   site.PassTime(kSecondsPerDay);
   site.Post("taro", [] {
     const uint32_t first_freed =
-        notify::ListMembers(notify::FindPersonal({"ExternalNotify", "OldNotifys"})).at(0)->GetOID();
+        notify::ListEntries(notify::FindPersonal({"ExternalNotify", "OldNotifys"})).at(0)->GetOID();
     EXPECT_EQ(Receive("Shop", 2000, 1), first_freed);
     EXPECT_EQ(notify::ListExternalNotifys("Shop", 2000).size(), 1000u);
   });

@@ -8,7 +8,8 @@
 #include "foundation/text/charset.h"
 #include "objectdb/model/record.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "server/uploads.h"
 #include "support/installation.h"
 #include "support/phone.h"
@@ -31,7 +32,7 @@ Ids ListIdsOf(HCollection* collection) {
 }
 
 Ids ListRelated(HObject& object, const char* relation) {
-  return ListIdsOf(users::FindRelated(&object, relation));
+  return ListIdsOf(FindRelated<HCollection>(&object, relation));
 }
 
 HString GetText(HObject& object, const char* key) { return object.GetProperty(key).GetString(); }

@@ -99,7 +99,7 @@ Deletion DeleteBook(uint32_t book_id, int32_t seconds) {
 }
 
 void DeletePrivatePersons(uint32_t user_id) {
-  if (user_id == 0) user_id = RequireLoginUser().GetOID();
+  if (user_id == 0) user_id = RequireLoginUserId();
   const ActingUser owner(user_id);
   auto* index = dynamic_cast<HAddressStringRelation*>(&GetPrivatePersonIndex(user_id));
   for (HMapWalk<HAddressItem> persons(index); const HObject* person = persons.Next();) {

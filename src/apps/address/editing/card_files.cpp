@@ -7,8 +7,8 @@
 #include "foundation/files/image_file.h"
 #include "foundation/values/named_table.h"
 #include "server/file_steps.h"
-#include "server/named_objects.h"
 #include "server/paths.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
@@ -41,7 +41,7 @@ class FileSet {
  public:
   static FileSet OfCard(HRecord& card) { return {card, card, "Address", 0}; }
   static FileSet OfDraft(HRecord& draft) {
-    return {draft, draft, "Personal", RequireLoginUser().GetOID()};
+    return {draft, draft, "Personal", RequireLoginUserId()};
   }
   static FileSet OfProfile(HTarget& user, HRecord& values) { return {user, values, "Plexon", 0}; }
 
@@ -77,7 +77,7 @@ class FileSet {
   // These two leave the ids where they are.
   void RemoveFileOf(Slot slot) { RemoveFile(Find(slot)); }
   void RemoveAllFiles() {
-    for (HObject* entry : ListObjects(FindList())) RemoveFile(entry);
+    for (HObject* entry : ListMembers<HTarget>(FindList())) RemoveFile(entry);
   }
 
  private:
@@ -108,7 +108,7 @@ class FileSet {
 
   // A new entry for the slot; its contents are the caller's to queue.
   HObject& Add(Slot slot, const HValue& file_name) {
-    HTarget& entry = AppendObject(owner_, kFiles);
+    HTarget& entry = AddMember(GetOrCreateList(owner_, kFiles));
     StampNow(entry, "TimeStamp");
     entry.SetProperty(kFileName, file_name);
     SetId(slot, entry.GetOID());
@@ -246,7 +246,7 @@ void RemoveAllDraftFiles(HRecord& draft) { FileSet::OfDraft(draft).RemoveAllFile
 void RemoveFilesOfItem(ItemKind kind, uint32_t item_id) {
   const Slot slot{.item_id = item_id};
   if (kind == ItemKind::kUserProfile) {
-    for (HTarget* user : ListObjects(AsCollection(GetUsersObject()))) {
+    for (HTarget* user : ListMembers<HTarget>(AsCollection(GetUsersObject()))) {
       HRecord* values = AsRecord(user->GetObject("Items"));
       if (values) FileSet::OfProfile(*user, *values).RemoveFileOf(slot);
     }

@@ -14,8 +14,7 @@
 #include "apps/address/members.h"
 #include "foundation/exception.h"
 #include "foundation/values/vector.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/stamps.h"
 
 using namespace address;
@@ -33,7 +32,7 @@ HString GetTypedCode(const HProperties& arguments) {
 // `typed` decides whether `code` counts. A company that has a code is never numbered again.
 void SetCode(HRecord& company, const HString& typed, const HString& code) {
   if (!IsCodeNumbered(typed)) return SetTypedCode(company, code);
-  if (company.GetProperty(kSign).IsEmpty()) {
+  if (!HasValue(company, kSign)) {
     NumberCompanyCode(company, GetSignIndex(), GetCodeSetting());
   }
 }
@@ -139,7 +138,7 @@ bool DeleteCompany(uint32_t company_id) {
 void SetCompanyUsers(uint32_t company_id, const HProperties& arguments) {
   HRecord& company = RequireWritableCard(GetCompanyCard(company_id));
   LeaveUserIndexes(company);
-  HVector& users = GetChildValues(company, kUsersInCharge);
+  HVector& users = GetOrCreateValues(company, kUsersInCharge);
   users.RemoveAll();
   for (const HValue& member : ListArguments(arguments, "Members")) {
     if (const uint32_t user_id = member.GetDWord()) AddOnce(users, user_id);

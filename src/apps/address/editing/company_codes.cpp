@@ -6,6 +6,7 @@
 #include "apps/address/members.h"
 #include "foundation/exception.h"
 #include "foundation/text/text_checks.h"
+#include "server/stored.h"
 
 using namespace address;
 using AddressLogic::GetCodeSetting;
@@ -42,7 +43,7 @@ void AddressLogic::NumberCompanyCode(HTarget& company, HMap& index, HObject& set
 namespace address {
 
 bool IsCodeNumbered(const HString& typed) {
-  return typed.IsEmpty() && GetCodeSetting().GetProperty("Manual").IsEmpty();
+  return typed.IsEmpty() && !HasValue(GetCodeSetting(), "Manual");
 }
 
 HString PadCode(HString digits) { return Pad(std::move(digits), GetCodeSetting()); }

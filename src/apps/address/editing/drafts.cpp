@@ -10,8 +10,7 @@
 #include "apps/address/members.h"
 #include "foundation/exception.h"
 #include "foundation/values/flag.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace address;
 
@@ -40,7 +39,7 @@ std::vector<const char*> ListFields(ItemKind kind) {
 }
 
 HRecord& GetDraft(const char* name, const char* class_name) {
-  HTarget& drafts = GetChildObject(GetPersonalAddress(), "Draft");
+  HTarget& drafts = GetOrCreateChild(GetPersonalAddress(), "Draft");
   return *AsRecord(GetOrCreateObject(&drafts, name, HInterfaceKind::kRecord, class_name));
 }
 

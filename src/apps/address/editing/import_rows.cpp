@@ -56,7 +56,7 @@ class RowImport {
   }
 
   void Check() {
-    RequireLoginUser().GetOID();
+    RequireLoginUserId();
     has_company_ = !has_person_ || !Get(kCodeArgument).IsEmpty() || !Get(kNameArgument).IsEmpty();
     if (has_company_) FindCompany();
     RequireWritableBook(book_id_);

@@ -13,6 +13,7 @@
 #include "apps/address/members.h"
 #include "apps/address/personal/groups.h"
 #include "foundation/exception.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/stamps.h"
 
@@ -45,7 +46,7 @@ void StampChange(HRecord& person) {
 }
 
 void FileAsPrivate(HRecord& person) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   person.SetProperty(kPrivate, 1);
   person.SetProperty(kOwner, user_id);
   RequireDone(GetPrivatePersonIndex(user_id).Add(GetText(person, kKey), &person));
@@ -167,15 +168,15 @@ bool MakePersonPublic(uint32_t person_id) {
   RequireReadableCard(person);
   if (!IsPrivate(person)) return false;
   person.RemoveProperty(kPrivate);
-  GetPrivatePersonIndex(RequireLoginUser().GetOID()).Remove(GetText(person, kKey), person_id);
+  GetPrivatePersonIndex(RequireLoginUserId()).Remove(GetText(person, kKey), person_id);
   RefreshHisCompany(person);
   return true;
 }
 
 void RekeyPerson(HRecord& person, const HString& old_key, const HString& new_key) {
   if (IsPrivate(person)) {
-    RequireDone(GetPrivatePersonIndex(RequireLoginUser().GetOID())
-                    .ChangeKey(old_key, person.GetOID(), new_key));
+    RequireDone(
+        GetPrivatePersonIndex(RequireLoginUserId()).ChangeKey(old_key, person.GetOID(), new_key));
   }
   SortIntoGroupsAgain(person);
 }

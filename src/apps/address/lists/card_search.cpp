@@ -10,6 +10,7 @@
 #include "foundation/values/named_table.h"
 #include "objectdb/model/container_list.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 using AddressLogic::ItemKind;
 using AddressLogic::MayReadCard;
@@ -68,8 +69,7 @@ bool CardMeets(ItemKind kind, HRecord& card, const HSearchCondition& condition) 
 }  // namespace
 
 CardSearch::CardSearch(Scope scope)
-    : scope_(std::move(scope)),
-      private_text_key_(GetPrivateSearchKey(GetCurrentGeneralSystem().GetLoginUserId())) {}
+    : scope_(std::move(scope)), private_text_key_(GetPrivateSearchKey(FindLoginId())) {}
 
 std::optional<bool> CardSearch::HasWord(HRecord& card, const HString& where,
                                         const HString& word) const {

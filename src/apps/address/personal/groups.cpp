@@ -6,9 +6,8 @@
 #include "apps/address/lists/sorted_lists.h"
 #include "apps/address/members.h"
 #include "apps/address/personal/list_views.h"
-#include "server/children.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace address;
@@ -37,7 +36,7 @@ bool Leave(HTarget& group, HTarget& person) {
 }
 
 std::vector<HTarget*> ListGroupsOf(HTarget& person) {
-  return ListObjects(AsCollection(person.GetRelation(kGroupsOfPerson)));
+  return ListMembers<HTarget>(AsCollection(person.GetRelation(kGroupsOfPerson)));
 }
 
 }  // namespace
@@ -45,10 +44,12 @@ std::vector<HTarget*> ListGroupsOf(HTarget& person) {
 namespace AddressLogic {
 
 HTarget& GetMyIndexOwner(uint32_t book_id) {
-  return GetUserIndexOwner(book_id, RequireLoginUser().GetOID());
+  return GetUserIndexOwner(book_id, RequireLoginUserId());
 }
 
-HCollection& GetGroups(uint32_t book_id) { return GetChildList(GetMyIndexOwner(book_id), kGroups); }
+HCollection& GetGroups(uint32_t book_id) {
+  return GetOrCreateList(GetMyIndexOwner(book_id), kGroups);
+}
 
 HTarget& GetGroup(uint32_t book_id, uint32_t group_id) {
   HObject* groups = GetMyIndexOwner(book_id).GetObject(kGroups);
@@ -57,7 +58,7 @@ HTarget& GetGroup(uint32_t book_id, uint32_t group_id) {
 
 uint32_t AddGroup(uint32_t book_id, const HString& name) {
   RequireNonBlankText(name);
-  HTarget& group = AppendObject(GetMyIndexOwner(book_id), kGroups);
+  HTarget& group = AddMember(GetOrCreateList(GetMyIndexOwner(book_id), kGroups));
   Name(group, name);
   return group.GetOID();
 }
@@ -77,7 +78,7 @@ void RemoveGroup(uint32_t book_id, uint32_t group_id) {
 void SetPersonGroup(uint32_t person_id, uint32_t group_id) {
   HRecord& person = GetPersonCard(person_id);
   RequireReadableCard(person);
-  for (HTarget* group : ListObjects(&GetGroups(GetBookId(person)))) {
+  for (HTarget* group : ListMembers<HTarget>(&GetGroups(GetBookId(person)))) {
     const bool is_chosen = group->GetOID() == group_id;
     if (is_chosen) Enter(*group, person);
     if (is_chosen || Leave(*group, person)) StampNow(*group, kVersion);

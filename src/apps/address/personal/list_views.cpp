@@ -7,7 +7,7 @@
 #include "apps/address/members.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/properties.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 namespace AddressLogic {
 
@@ -56,7 +56,7 @@ void SaveColumns(HRecord& view, std::span<const Column> columns, const HProperti
 
 // The form calls an item by its id, behind the prefix.
 void SaveItems(HRecord& view, ItemKind kind, const char* prefix, const HProperties& arguments) {
-  for (const HObject* item : address::ListObjects(&GetItemDefinitions(kind))) {
+  for (const HObject* item : ListMembers<HTarget>(&GetItemDefinitions(kind))) {
     const HString name = HString::Formatted("%s%lu", prefix, item->GetOID());
     view.SetValueAt(item->GetOID(), arguments.GetValue(name));
   }

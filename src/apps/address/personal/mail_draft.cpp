@@ -11,7 +11,7 @@
 #include "foundation/values/named_table.h"
 #include "foundation/values/properties.h"
 #include "foundation/values/vector.h"
-#include "server/children.h"
+#include "server/stored.h"
 
 using namespace address;
 
@@ -45,7 +45,7 @@ constexpr Named<HTarget* (*)(uint32_t id)> kSelections[] = {
     {"SelectGroups", users::FindGroup},
 };
 
-HVector& GetAddresses(const char* list) { return GetChildValues(GetMailDraft(), list); }
+HVector& GetAddresses(const char* list) { return GetOrCreateValues(GetMailDraft(), list); }
 
 // The list whose button was pressed, or null.
 const Recipients* FindChosen(const HProperties& arguments, const char* Recipients::*button) {
@@ -69,7 +69,7 @@ std::vector<HString> SplitAtCommas(std::string_view text) {
 
 }  // namespace
 
-HTarget& GetMailDraft() { return GetChildObject(GetPersonalAddress(), "MailDraft"); }
+HTarget& GetMailDraft() { return GetOrCreateChild(GetPersonalAddress(), "MailDraft"); }
 
 void ClearMailDraft() {
   for (const Recipients& each : kLists) GetAddresses(each.list).RemoveAll();

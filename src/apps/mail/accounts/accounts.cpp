@@ -12,7 +12,7 @@
 #include "mailnet/pop3_client.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
 
@@ -70,12 +70,12 @@ void TrySmtpLogin(const SmtpServer& server) {
 }
 
 void CheckPersonalAccount(HObject& account) {
-  if (account.GetProperty(kLoginName).IsEmpty()) return;
+  if (!HasValue(account, kLoginName)) return;
   const uint32_t server_id = account.GetProperty(kServerId).GetDWord();
   if (server_id == 0) throw HServerException(kErrorBlankText);
   HObject* server = HMailLogic::GetMailServer(server_id);
   if (!server) throw HServerException(kErrorObjectMissing);
-  if (!IsOn(account, kSuspend)) TryPop3Login(ReadPop3Mailbox(*server, account));
+  if (!HasFlag(account, kSuspend)) TryPop3Login(ReadPop3Mailbox(*server, account));
   const SmtpServer smtp = ReadSmtpServer(*server, account);
   if (smtp.auth.enabled) TrySmtpLogin(smtp);
 }
@@ -114,7 +114,7 @@ void SetAccountValues(HObject& account, const HProperties& form, AccountKind kin
 
 void SetLeave(HObject& account, const HProperties& form) {
   const bool leave = form.GetValue(kLeave).GetLong() != 0;
-  Switch(account, kLeave, leave);
+  SetFlag(account, kLeave, leave);
   if (!leave) return;
   const int32_t days = form.GetValue(kLeaveSpan).GetLong();
   if (days < 1 || days > kLongestLeave) throw HServerException(kErrorBadValue);
@@ -128,7 +128,7 @@ uint32_t AddMailAccount(uint32_t user_id, const HProperties& form) {
 }
 
 uint32_t CreateMailAccount(uint32_t user_id) {
-  return AppendObject(GetUserMailAccounts(user_id)).GetOID();
+  return AddMember(GetUserMailAccounts(user_id)).GetOID();
 }
 
 void ModifyMailAccount(uint32_t user_id, uint32_t account_id, const HProperties& form) {
@@ -146,7 +146,7 @@ void SetAccountOptions(const HProperties& form) {
   if (id == 0) id = CreateMailAccount(user_id);
   if (CanModifyAccount()) ModifyMailAccount(user_id, id, form);
   HObject& account = GetLoginMailAccount(id);
-  if (!IsOn(GetConfig(), kDenyMailLeave)) SetLeave(account, form);
+  if (!HasFlag(GetConfig(), kDenyMailLeave)) SetLeave(account, form);
   account.SetProperty(kSuspend, form.GetValue(kSuspend));
   account.SetProperty(kVersion, notify::GetNow());
 }
@@ -175,7 +175,7 @@ HString GetPasswordMask(uint32_t user_id, uint32_t account_id) {
 }
 
 uint32_t AddSignature(const HString& name, const HString& text) {
-  HTarget& signature = AppendObject(GetLoginSignatures());
+  HTarget& signature = AddMember(GetLoginSignatures());
   StoreSignature(signature, name, text);
   return signature.GetOID();
 }

@@ -9,7 +9,7 @@
 #include "foundation/values/properties.h"
 #include "mailnet/pop3_client.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace mail;
 using namespace mailer;
@@ -64,7 +64,7 @@ void SetMailServerValues(HObject& server, const HProperties& form) {
 }
 
 uint32_t AddMailServer(const HProperties& form) {
-  HTarget& server = AppendObject(GetMailServers());
+  HTarget& server = AddMember(GetMailServers());
   SetMailServerValues(server, form);
   return server.GetOID();
 }

@@ -5,8 +5,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/receiving/receive_context.h"
 #include "objectdb/stores/database_manager.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
@@ -24,12 +23,12 @@ HString SealUnlessSealed(const HString& stored) {
 }
 
 bool IsComplete(HObject& user, HObject& old_account) {
-  return !user.GetProperty(kAddress).IsEmpty() && IsOn(old_account, kServerId) &&
-         !old_account.GetProperty(kLoginName).IsEmpty();
+  return HasValue(user, kAddress) && HasFlag(old_account, kServerId) &&
+         HasValue(old_account, kLoginName);
 }
 
 void ConvertAccount(HTarget& user, HObject& old_account, HTarget& mailbox) {
-  HTarget& account = AppendObject(HMailLogic::GetMailAccounts(user));
+  HTarget& account = AddMember(HMailLogic::GetMailAccounts(user));
   account.SetProperty(kAddress, user.GetProperty(kAddress));
   for (const char* key : {kServerId, kVersion, kSmtpName, kLoginName, kLeave}) {
     account.SetProperty(key, old_account.GetProperty(key));
@@ -43,7 +42,7 @@ void ConvertAccount(HTarget& user, HObject& old_account, HTarget& mailbox) {
 
   const HVector* old_uids = AsVector(mailbox.GetObject(kKnownUids));
   if (!old_uids) return;
-  HVector& uids = GetChildValues(HMailLogic::GetAccountState(account.GetOID()), kKnownUids);
+  HVector& uids = GetOrCreateValues(HMailLogic::GetAccountState(account.GetOID()), kKnownUids);
   for (int32_t i = 0; i < old_uids->GetCount(); ++i) uids.Add(old_uids->GetAt(i));
 }
 

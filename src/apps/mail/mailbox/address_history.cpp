@@ -11,7 +11,7 @@
 #include "objectdb/stores/database.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/string_maps.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -136,7 +136,7 @@ bool AddMailToHistory(HTarget& element) {
   const auto take = [&](const char* key) {
     SplitMailAddressList(GetText(element, key), addresses, false, true);
   };
-  if (IsMailElement(element) && IsOn(element, kRead)) take(kFrom);
+  if (IsMailElement(element) && HasFlag(element, kRead)) take(kFrom);
   if (IsSentMailElement(element)) {
     for (const char* key : {kTo, kCc, kBcc}) take(key);
   }

@@ -5,6 +5,7 @@
 #include "apps/mail/layout.h"
 #include "foundation/exception.h"
 #include "foundation/values/properties.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -47,7 +48,7 @@ Rule Read(Get get) {
   return rule;
 }
 
-bool IsForMail(HObject& filter) { return IsOn(filter, "Mail"); }
+bool IsForMail(HObject& filter) { return HasFlag(filter, "Mail"); }
 
 }  // namespace
 

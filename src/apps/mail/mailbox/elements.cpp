@@ -7,8 +7,7 @@
 #include "apps/mail/mailbox/trash.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -109,7 +108,7 @@ HMyFolder* GetElementFolder(HTarget& element) {
 bool IsMailElement(HObject& element) { return IsOfType(element, kReceivedMail); }
 bool IsSentMailElement(HObject& element) { return IsOfType(element, kSentMail); }
 bool IsNoteElement(HObject& element) { return IsOfType(element, kNote); }
-bool IsUnreadMail(HObject& element) { return IsMailElement(element) && !IsOn(element, kRead); }
+bool IsUnreadMail(HObject& element) { return IsMailElement(element) && !HasFlag(element, kRead); }
 
 void PutElement(HTarget& element, HMyFolder& folder) {
   AddToListing(folder, kByCreation, element);
@@ -164,7 +163,7 @@ bool SetFlag(uint32_t id, bool on) {
   if (!element) return false;
   if (on == (element->GetRelation(kFlag) != nullptr)) return true;
   if (!on) return element->RemoveRelation(kFlag) && element->RemoveRelation(kFlagged.peer_name);
-  AddToListing(GetChildObject(GetPersonalMail(), kFlag), kAllFlagged, *element);
+  AddToListing(GetOrCreateChild(GetPersonalMail(), kFlag), kAllFlagged, *element);
   AddToListing(GetFolderOf(*element), kFlagged, *element);
   return true;
 }

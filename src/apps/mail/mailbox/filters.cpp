@@ -10,9 +10,8 @@
 #include "foundation/error_codes.h"
 #include "foundation/text/string_search.h"
 #include "foundation/values/properties.h"
-#include "server/children.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -24,7 +23,7 @@ constexpr char kFilters[] = "Filters";
 constexpr char kSpamFilter[] = "SpamFilter";
 constexpr int32_t kMostForwardRules = 20;
 
-HCollection& GetFilters() { return GetChildList(HMailLogic::GetPersonalMail(), kFilters); }
+HCollection& GetFilters() { return GetOrCreateList(HMailLogic::GetPersonalMail(), kFilters); }
 
 HTarget& GetRule(HCollection& rules, uint32_t id) {
   HTarget* rule = AsTarget(rules.GetByOID(id));
@@ -103,7 +102,7 @@ void StoreRecipients(HTarget& rule, const char* child, const HProperties& form, 
   rule.RemoveObject(child);
   const int32_t count = GetPlausibleCount(form, HString::Formatted("%sCount", name).GetText());
   for (int32_t i = 0; i < count; ++i) {
-    GetChildValues(rule, child).Add(form.GetValue(HString::Formatted("%s%ld", name, i)));
+    GetOrCreateValues(rule, child).Add(form.GetValue(HString::Formatted("%s%ld", name, i)));
   }
 }
 
@@ -137,8 +136,7 @@ void FileIncomingMail(HTarget& mail) { FileNewElement(mail, FindFilterFolder(mai
 HMyFolder& FindFilterFolder(HObject& mail) {
   for (HListWalk filters(&GetFilters()); HObject* filter = filters.Next();) {
     HMyFolder* folder = GetFilterFolder(*AsTarget(filter));
-    const auto match =
-        filter->GetProperty("SubjectExpr").IsEmpty() ? MatchMailFilter : MatchOldFilter;
+    const auto match = !HasValue(*filter, "SubjectExpr") ? MatchMailFilter : MatchOldFilter;
     if (folder && match(mail, *filter)) return *folder;
   }
   return GetInbox();
@@ -150,7 +148,7 @@ HMyFolder* GetFilterFolder(HTarget& rule) {
 }
 
 uint32_t AddFilter(const HProperties& form, uint32_t folder_id) {
-  HTarget& filter = AppendObject(GetFilters());
+  HTarget& filter = AddMember(GetFilters());
   StoreFilter(filter, form, folder_id);
   return filter.GetOID();
 }
@@ -170,7 +168,7 @@ void RemoveFilter(uint32_t filter_id) { GetFilters().RemoveByOID(filter_id); }
 HTarget& GetPersonalSpamFilter() {
   HTarget& mailbox = GetPersonalMail();
   if (HTarget* filter = AsTarget(mailbox.GetObject(kSpamFilter))) return *filter;
-  HTarget& filter = GetChildObject(mailbox, kSpamFilter);
+  HTarget& filter = GetOrCreateChild(mailbox, kSpamFilter);
   if (CanUseTrash()) LinkFolder(filter, GetTrash());
   return filter;
 }
@@ -226,12 +224,12 @@ void MarkAsSpam(uint32_t element_id) {
   MoveElement(GetElementOrThrow(element_id), *folder);
 }
 
-HCollection& GetAutoForwardRules() { return GetChildList(GetPersonalMail(), "AutoForward"); }
+HCollection& GetAutoForwardRules() { return GetOrCreateList(GetPersonalMail(), "AutoForward"); }
 
 uint32_t AddAutoForwardRule(const HProperties& form) {
   HCollection& rules = GetAutoForwardRules();
   if (rules.GetCount() >= kMostForwardRules) throw HQXException(kErrorTooManyForwardRules);
-  HTarget& rule = AppendObject(rules);
+  HTarget& rule = AddMember(rules);
   StoreAutoForwardRule(rule, form);
   return rule.GetOID();
 }

@@ -6,9 +6,8 @@
 #include "apps/mail/mailbox/subscriptions.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
-#include "server/children.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -18,7 +17,7 @@ constexpr char kMemo[] = "Memo";
 constexpr Named<const char*> kSpecialLabels[] = {
     {kInbox, "inbox"}, {kSent, "sent"}, {kUnsent, "unsent"}, {kTrash, "trash"}, {kRoot, nullptr}};
 
-HCollection& GetFolders() { return GetChildList(HMailLogic::GetPersonalMail(), "Folders"); }
+HCollection& GetFolders() { return GetOrCreateList(HMailLogic::GetPersonalMail(), "Folders"); }
 
 HMyFolder& AddFolder() {
   HMyFolder* folder = HMailLogic::GetPersonalMail().GetDatabase()->NewObject<HMyFolder>();
@@ -101,7 +100,7 @@ HMyFolder* ResolveFolder(const HValue& value) {
   return id ? &GetFolder(id) : nullptr;
 }
 
-bool IsSpecialFolder(HObject& folder) { return folder.GetProperty(HFolder::kName).IsEmpty(); }
+bool IsSpecialFolder(HObject& folder) { return !HasValue(folder, HFolder::kName); }
 
 bool IsSubFolderOf(uint32_t candidate_id, HMyFolder& folder) {
   auto* candidate = dynamic_cast<HMyFolder*>(GetFolders().GetByOID(candidate_id));

@@ -10,9 +10,8 @@
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "server/arguments.h"
-#include "server/children.h"
-#include "server/named_objects.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
@@ -91,7 +90,7 @@ void AttachNoteFiles(HTarget& note, HCGIArgs& form) {
         CabinetAddStoredFile({.group = form.GetValue("Group").GetString()},
                              {kPersonal, user_id, id, GetText(upload, kFileName)}, folder_id);
     if (file_id == 0) continue;
-    GetChildValues(note, kFileIds).Add(file_id);
+    GetOrCreateValues(note, kFileIds).Add(file_id);
     upload.RemoveAllProperties();
   }
 }

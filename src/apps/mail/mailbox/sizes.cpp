@@ -9,6 +9,7 @@
 #include "objectdb/trees/map_walk.h"
 #include "server/arguments.h"
 #include "server/server.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -115,7 +116,7 @@ HString FormatTotalSize() {
 }
 
 bool NeedsNormalizeTotalSize() {
-  return !IsOn(GetPersonalMail(), kNormalized) &&
+  return !HasFlag(GetPersonalMail(), kNormalized) &&
          std::ranges::any_of(kCounters, [](Counter each) { return GetSize(each) >= INT32_MAX; });
 }
 

@@ -6,8 +6,7 @@
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mailbox/folders.h"
 #include "objectdb/stores/database.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace mail;
 
@@ -49,7 +48,7 @@ namespace HMailLogic {
 HVector& GetSubscribe() {
   HTarget& mailbox = GetPersonalMail();
   if (HVector* values = AsVector(mailbox.GetObject(kSubscribe))) return *values;
-  HVector& values = GetChildValues(mailbox, kSubscribe);
+  HVector& values = GetOrCreateValues(mailbox, kSubscribe);
   for (const char* value : kAtFirst) values.Add(value);
   return values;
 }

@@ -15,8 +15,7 @@
 #include "foundation/page_state.h"
 #include "foundation/values/properties.h"
 #include "objectdb/trees/map_walk.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -55,7 +54,7 @@ bool IsDeletedForGood(HMyFolder& folder) { return IsTrash(folder) || !HMailLogic
 void RemoveFilesOf(HTarget& element) {
   if (HMailLogic::IsMailElement(element)) RemoveStoredBytes(element.GetOID());
   if (HMailLogic::IsNoteElement(element)) RemoveAllNoteFiles(element);
-  if (!HMailLogic::IsSentMailElement(element) || IsOn(element, "FileDeleted")) return;
+  if (!HMailLogic::IsSentMailElement(element) || HasFlag(element, "FileDeleted")) return;
   for (HListWalk files(AsCollection(element.GetObject(kFiles))); HObject* file = files.Next();) {
     RemoveStoredBytes(file->GetOID());
   }
@@ -83,7 +82,7 @@ void DropSource(HMail& mail) {
   if (!mail.GetEntity()) return;
   mail.UpgradeScheme();  // the text outlives its source
   for (HMailPart* part : ListPartsAfterText(mail)) {
-    HTarget& file = AppendObject(GetChildList(mail, kFiles));
+    HTarget& file = AddMember(GetOrCreateList(mail, kFiles));
     file.SetProperty(kFileName, part->LoadFileName());
     file.SetProperty("Type", part->LoadContentHeaders().main_type);
     file.SetProperty("SubType", part->LoadContentHeaders().subtype);

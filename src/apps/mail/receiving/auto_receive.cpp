@@ -10,9 +10,9 @@
 #include "objectdb/stores/database_manager.h"
 #include "platform/environment.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/modules.h"
 
@@ -30,7 +30,7 @@ HString GetStatePath() { return GetStateDirectory() + "/autoReceive"; }
 bool HasReceivableAccount(HObject& user) {
   for (HListWalk accounts(&HMailLogic::GetMailAccounts(user));
        HObject* account = accounts.Next();) {
-    if (IsOn(*account, mailer::kSuspend)) continue;
+    if (HasFlag(*account, mailer::kSuspend)) continue;
     if (HMailLogic::GetPop3Settings(*account, mailer::Strictness::kLenient)) return true;
   }
   return false;
@@ -39,7 +39,7 @@ bool HasReceivableAccount(HObject& user) {
 std::vector<uint32_t> ListReceivingUsers() {
   std::vector<uint32_t> ids;
   for (HListWalk users(AsCollection(GetUsersObject())); HObject* user = users.Next();) {
-    if (!IsOn(*user, mailer::kSuspend) && HMailLogic::HasPersonalStore(user->GetOID()) &&
+    if (!HasFlag(*user, mailer::kSuspend) && HMailLogic::HasPersonalStore(user->GetOID()) &&
         HasReceivableAccount(*user)) {
       ids.push_back(user->GetOID());
     }
@@ -71,8 +71,8 @@ bool mail::AutoReceiveIfDue() {
 
 void mail::EnableAutoReceive(bool on) {
   HTarget& config = HMailLogic::GetConfig();
-  if (on && !IsOn(config, kEnabled)) HMailLogic::RemoveAutoReceiveFile();
-  mailer::Switch(config, kEnabled, on);
+  if (on && !HasFlag(config, kEnabled)) HMailLogic::RemoveAutoReceiveFile();
+  SetFlag(config, kEnabled, on);
 }
 
 namespace HMailLogic {
@@ -81,7 +81,7 @@ AutoReceiveSettings GetAutoReceiveSettings() {
   const HServer& server = GetCurrentServer();
   AutoReceiveSettings settings;
   settings.disabled = server.GetSetting(kSection, "Disable").GetLong() == 1 ||
-                      !HQXModules::IsModuleAvailable("Mail") || !IsOn(GetConfig(), kEnabled);
+                      !HQXModules::IsModuleAvailable("Mail") || !HasFlag(GetConfig(), kEnabled);
   const int32_t interval = server.GetSetting(kSection, "Interval").GetLong();
   if (interval > 0) settings.interval = std::max(interval, kShortestInterval);
   return settings;

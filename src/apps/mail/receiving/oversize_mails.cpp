@@ -8,7 +8,7 @@
 #include "apps/mailer/errors.h"
 #include "mailnet/pop3_client.h"
 #include "objectdb/stores/database.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace mail;
@@ -17,7 +17,7 @@ namespace {
 
 constexpr char kUid[] = "UID";
 
-HCollection& GetEntries() { return GetChildList(HMailLogic::GetPersonalMail(), "ErrMails"); }
+HCollection& GetEntries() { return GetOrCreateList(HMailLogic::GetPersonalMail(), "ErrMails"); }
 
 HString GetKeyOf(HObject& entry) {
   return MakeOversizeKey(entry.GetProperty(kAccountId).GetDWord(), GetText(entry, kUid));

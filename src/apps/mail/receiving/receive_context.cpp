@@ -15,8 +15,8 @@
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "platform/clock.h"
-#include "server/named_objects.h"
 #include "server/server.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -113,7 +113,7 @@ std::vector<HQXAccountItem> LoadReceiveAccounts(Strictness strictness) {
   std::vector<HQXAccountItem> items;
   HListWalk accounts(&GetMailAccounts(RequireLoginUser()));
   while (HObject* account = accounts.Next()) {
-    if (IsOn(*account, mailer::kSuspend)) continue;
+    if (HasFlag(*account, mailer::kSuspend)) continue;
     if (auto item = GetPop3Settings(*account, strictness)) items.push_back(*std::move(item));
   }
   return items;
@@ -121,16 +121,16 @@ std::vector<HQXAccountItem> LoadReceiveAccounts(Strictness strictness) {
 
 std::optional<HQXAccountItem> GetPop3Settings(HObject& account, Strictness strictness) {
   HObject* server = GetMailServer(account.GetProperty(mailer::kServerId).GetDWord());
-  if (!server || server->GetProperty(mailer::kPop3Host).IsEmpty()) {
+  if (!server || !HasValue(*server, mailer::kPop3Host)) {
     if (strictness == Strictness::kStrict) throw HMailException(mailer::kErrorNoPop3Server);
     return std::nullopt;
   }
-  if (account.GetProperty(mailer::kLoginName).IsEmpty()) return std::nullopt;
+  if (!HasValue(account, mailer::kLoginName)) return std::nullopt;
   HQXAccountItem item;
   item.id = account.GetOID();
   item.address = GetText(account, mailer::kAddress);
   item.mailbox = mailer::ReadPop3Mailbox(*server, account);
-  item.leave = IsOn(account, mailer::kLeave) && !IsOn(GetConfig(), mailer::kDenyMailLeave);
+  item.leave = HasFlag(account, mailer::kLeave) && !HasFlag(GetConfig(), mailer::kDenyMailLeave);
   item.leave_span = item.leave ? account.GetProperty(mailer::kLeaveSpan).GetLong() : 0;
   item.receive_limit = GetSendReceiveLimits().receive;
   return item;

@@ -8,7 +8,7 @@
 #include "apps/mail/sending/forwarding.h"
 #include "apps/mailer/errors.h"
 #include "server/arguments.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -20,8 +20,8 @@ constexpr int32_t kLockPatience = 10;
 
 void RememberReceived(const HQXAccountItem& account, const Download& download) {
   HTarget& state = HMailLogic::GetAccountState(account.id);
-  HVector& uids = GetChildValues(state, kKnownUids);
-  HVector& times = GetChildValues(state, kReceivedTimes);
+  HVector& uids = GetOrCreateValues(state, kKnownUids);
+  HVector& times = GetOrCreateValues(state, kReceivedTimes);
   // Most runs change nothing, and the lists can be long.
   const auto staying = account.leave ? std::ssize(download.received) : 0;
   if (download.files.empty() && uids.GetCount() == staying && times.GetCount() == staying) return;

@@ -5,7 +5,7 @@
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database.h"
-#include "server/children.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace mail;
@@ -27,7 +27,7 @@ void RemoveAllWithBytes(HCollection& list) {
 }
 
 HCollection& GetIncludedMails() {
-  return GetChildList(HPersonalLogic::GetPersonalDraft(), "IncludedMails");
+  return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), "IncludedMails");
 }
 
 HMail* FindReceivedMail(uint32_t id) {
@@ -45,10 +45,12 @@ void mail::DescribeFile(HObject& entry, std::string_view bytes) {
   }
 }
 
-HCollection& mail::GetUploads() { return GetChildList(HPersonalLogic::GetPersonalDraft(), kFiles); }
+HCollection& mail::GetUploads() {
+  return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), kFiles);
+}
 
 HCollection& mail::GetPreparedFiles() {
-  return GetChildList(HMailLogic::GetPersonalMail(), kFiles);
+  return GetOrCreateList(HMailLogic::GetPersonalMail(), kFiles);
 }
 
 namespace HMailLogic {
@@ -58,7 +60,7 @@ uint32_t SaveUploadFile(std::string_view bytes, const HString& name) {
 }
 
 uint32_t SaveSentFile(HCollection& list, std::string_view bytes, const HString& name) {
-  return bytes.empty() ? 0 : Save(AppendObject(list), bytes, name);
+  return bytes.empty() ? 0 : Save(AddMember(list), bytes, name);
 }
 
 int64_t StatUploadFile(uint32_t entry_id) {
@@ -70,7 +72,7 @@ int64_t StatUploadFile(uint32_t entry_id) {
 HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline) {
   HMail* mail = FindReceivedMail(element_id);
   if (!mail) return nullptr;
-  HVector& ids = GetChildValues(GetPersonalMail(), "ForwardFileIDs");
+  HVector& ids = GetOrCreateValues(GetPersonalMail(), "ForwardFileIDs");
   ids.RemoveAll();
   const auto take = [&ids](HMailCore& part) {
     if (const uint32_t id = SaveUploadFile(part.GetBytes(), part.LoadFileName())) ids.Add(id);
@@ -84,7 +86,7 @@ HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline) {
 bool PrepareScheduleForward(std::string_view calendar) {
   ClearPreparedFiles();
   if (!SaveSentFile(GetPreparedFiles(), calendar, kCalendarFile)) return false;
-  GetChildObject(GetPersonalMail(), "Draft").SetProperty(kSubject, "スケジュールの転送");
+  GetOrCreateChild(GetPersonalMail(), "Draft").SetProperty(kSubject, "スケジュールの転送");
   return true;
 }
 

@@ -5,10 +5,9 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/sending/mail_text.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/html/html_text.h"
-#include "server/named_objects.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -29,9 +28,9 @@ void CopyEnvelope(HObject& draft, const HProperties& form) {
 }
 
 void CopyFirstQuote(HObject& draft, const HProperties& form) {
-  if (!draft.GetProperty(kQuote).IsEmpty()) return;
+  if (HasValue(draft, kQuote)) return;
   Copy(draft, form, {kQuote});
-  if (draft.GetProperty(kHtmlQuote).IsEmpty()) Copy(draft, form, {kHtmlQuote});
+  if (!HasValue(draft, kHtmlQuote)) Copy(draft, form, {kHtmlQuote});
 }
 
 void CopyBody(HObject& draft, const HProperties& form) {
@@ -43,14 +42,14 @@ void CopyBody(HObject& draft, const HProperties& form) {
 }
 
 void CopyIds(HObject& draft, const char* list, HCGIArgs& form, const char* name) {
-  HVector& ids = GetChildValues(draft, list);
+  HVector& ids = GetOrCreateValues(draft, list);
   ids.RemoveAll();
   for (const uint32_t id : GetSentIds(name, form)) ids.Add(id);
 }
 
 HTarget& GetDraftPart(const char* name) {
   RequireLoginId();
-  return GetChildObject(RequireClass<HTarget>(GetDBDataSystem().GetRequestDraft()), name);
+  return GetOrCreateChild(RequireClass<HTarget>(GetDBDataSystem().GetRequestDraft()), name);
 }
 
 void CopyForm(HObject& draft, HCGIArgs& form) {
@@ -70,7 +69,7 @@ bool HasQuote(const HProperties& form) {
                              [&](const char* each) { return IsSameName(each, mode); });
 }
 
-HTarget& GetPhoneDraft() { return GetChildObject(HMailLogic::GetPersonalMail(), "Temp"); }
+HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), "Temp"); }
 
 }  // namespace
 
@@ -78,7 +77,7 @@ void mail::SavePhoneDraft(HCGIArgs& form) {
   HTarget& draft = GetPhoneDraft();
   CopyEnvelope(draft, form);
   Copy(draft, form, {"Bcc", kData, "EID", "ETS", "FID", "TDID", "MM", "RS"});
-  HVector& left_out = GetChildValues(draft, "OutFiles");
+  HVector& left_out = GetOrCreateValues(draft, "OutFiles");
   for (const uint32_t id : GetSentIds("out", form)) {
     if (!left_out.Contains(id)) left_out.Add(id);
   }
@@ -86,7 +85,7 @@ void mail::SavePhoneDraft(HCGIArgs& form) {
 }
 
 HVector& mail::ResetPhoneDraftFileIds() {
-  HVector& ids = GetChildValues(GetPhoneDraft(), kFileIds);
+  HVector& ids = GetOrCreateValues(GetPhoneDraft(), kFileIds);
   ids.RemoveAll();
   return ids;
 }

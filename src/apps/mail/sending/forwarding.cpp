@@ -12,7 +12,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/text/text_checks.h"
 #include "mailnet/mail_address.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/general_system.h"
 #include "system/login_user.h"
 
@@ -103,8 +103,8 @@ ForwardContext LoadForwardSettings() {
 std::vector<HQXSendAccountItem> LoadSendAccounts(mailer::Strictness strictness) {
   std::vector<HQXSendAccountItem> items;
   for (HListWalk walk(&GetMailAccounts(RequireLoginUser())); HObject* account = walk.Next();) {
-    const bool lacks_address = account->GetProperty(mailer::kAddress).IsEmpty();
-    if (IsOn(*account, mailer::kSuspend)) continue;
+    const bool lacks_address = !HasValue(*account, mailer::kAddress);
+    if (HasFlag(*account, mailer::kSuspend)) continue;
     if (lacks_address && strictness == mailer::Strictness::kLenient) continue;
     if (auto server = PrepareSmtpServer(*account, strictness)) {
       items.push_back({account->GetOID(), *std::move(server), BuildFromAddress(*account)});

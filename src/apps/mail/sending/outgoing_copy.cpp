@@ -5,10 +5,9 @@
 #include "apps/mailer/errors.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
-#include "server/children.h"
 #include "server/html/html_text.h"
 #include "server/mime_types.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 namespace mail {
 
@@ -120,7 +119,7 @@ class Builder {
   }
 
   void AttachBytes(const Attachment& attachment) {
-    HTarget& entry = AppendObject(GetFiles());
+    HTarget& entry = AddMember(GetFiles());
     entry.SetProperty(kFileName, attachment.name);
     if (attachment.bytes.empty()) return;
     Count(std::ssize(attachment.bytes));
@@ -135,11 +134,11 @@ class Builder {
   }
 
   void Count(int64_t bytes) { CheckSendLimit(size_ += bytes, sender_.send_limit); }
-  HCollection& GetFiles() { return GetChildList(copy_, kFiles); }
+  HCollection& GetFiles() { return GetOrCreateList(copy_, kFiles); }
 
   const Sender& sender_;
   HTarget& settings_ = HMailLogic::GetPersonalMail();
-  const bool keeps_files_ = IsOn(settings_, mailer::kSaveFiles);
+  const bool keeps_files_ = HasFlag(settings_, mailer::kSaveFiles);
   HTarget& copy_ = HMailLogic::NewElement(kSentMail, notify::GetNow().GetLong());
   COutgoingMessage message_;
   int64_t size_ = 0;

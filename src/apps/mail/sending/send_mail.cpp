@@ -18,8 +18,8 @@
 #include "mailnet/mail_address.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
-#include "server/children.h"
 #include "server/sent_arguments.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 
@@ -65,7 +65,7 @@ std::vector<Attachment> ReadSharedFiles(HCGIArgs& form, int32_t send_limit) {
 Letter ReadLetter(HCGIArgs& form, const Sender& sender) {
   const auto text = [&form](const char* name) { return form.GetValue(name).GetString(); };
   const bool is_html = form.GetValue(kEditMode).GetLong() != 0;
-  const bool sends_card = IsOn(HMailLogic::GetPersonalMail(), mailer::kSendCard);
+  const bool sends_card = HasFlag(HMailLogic::GetPersonalMail(), mailer::kSendCard);
   return {.to = text(kTo),
           .cc = text(kCc),
           .bcc = text(kBcc),
@@ -160,7 +160,7 @@ HString BuildUserVCardById(uint32_t user_id) {
 void AddInputHistory(uint32_t element_id) {
   HTarget* mail = GetElement(element_id);
   if (!mail || !IsSentMailElement(*mail)) return;
-  HVector& history = GetChildValues(GetPersonalMail(), "InputHistory");
+  HVector& history = GetOrCreateValues(GetPersonalMail(), "InputHistory");
   for (const char* key : {kTo, kCc, kBcc}) {
     for (const MailAddressEntry& entry : ParseMailAddressList(GetText(*mail, key))) {
       history.Remove(entry.GetText());

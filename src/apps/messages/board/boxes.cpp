@@ -4,8 +4,10 @@
 #include "apps/messages/board/categories.h"
 #include "apps/messages/board/terms.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/children.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 
 using namespace messages;
@@ -45,18 +47,19 @@ bool HasOrphansIn(const char* map) {
 
 HTarget& GetOrCreateBulletinBox(uint32_t group_id, uint32_t category_id) {
   if (group_id == 0) {
-    return category_id == 0 ? GetChildObject(GetBoard(), kBroadcast)
+    return category_id == 0 ? GetOrCreateChild(GetBoard(), kBroadcast)
                             : GetBulletinCategory(category_id);
   }
   if (HTarget* box = FindBulletinBox(group_id, 0)) return *box;
-  HTarget& box = GetMapEntry(GetBoard(), kGroupBoxes, group_id);
+  HTarget& box =
+      GetOrCreateEntry(GetOrCreateMap(GetBoard(), kGroupBoxes, HDWordMap::kClassName), group_id);
   box.SetProperty(key::kGroupId, group_id);
   return box;
 }
 
 HTarget* FindBulletinBox(uint32_t group_id, uint32_t category_id) {
-  if (group_id != 0) return FindMapEntry(GetBoard(), kGroupBoxes, group_id);
-  if (category_id != 0) return FindMapEntry(GetBoard(), kAllCategories, category_id);
+  if (group_id != 0) return FindEntry(AsMap(GetBoard().GetObject(kGroupBoxes)), group_id);
+  if (category_id != 0) return FindEntry(AsMap(GetBoard().GetObject(kAllCategories)), category_id);
   return AsTarget(GetBoard().GetObject(kBroadcast));
 }
 
@@ -91,7 +94,7 @@ namespace messages {
 HTarget& GetBoard() { return GetMessageStoreRoot(MessageKind::kBulletin); }
 
 HTarget& GetEntryBox(HObject& entry) {
-  if (HTarget* box = FindRelated(entry, key::kBox)) return *box;
+  if (HTarget* box = FindRelated(&entry, key::kBox)) return *box;
   throw HServerException(kErrorObjectMissing);
 }
 
@@ -103,16 +106,16 @@ bool IsBoxDenied(HObject& box, AccessLevel level, uint32_t user_id) {
 }
 
 bool IsOrphanedBox(HObject& box) {
-  if (const uint32_t group_id = IdOf(box, key::kGroupId)) return !IsExistingGroup(group_id);
-  const uint32_t category_id = IdOf(box, key::kCategoryId);
+  if (const uint32_t group_id = GetId(box, key::kGroupId)) return !IsExistingGroup(group_id);
+  const uint32_t category_id = GetId(box, key::kCategoryId);
   return category_id != 0 && !IsListedBulletinCategory(category_id);
 }
 
 FileTarget GetBoxFileTarget(HObject& box) { return {GetBulletinBoxFileFolder(box).GetOID()}; }
 
 bool CanReadEntry(HObject& entry) {
-  if (!FindRelated(entry, key::kBox) || IsBulletinBoxReadDenied(entry)) return false;
-  return IsPublishing(entry) || IdOf(entry, key::kCreatorId) == GetLoginId();
+  if (!FindRelated(&entry, key::kBox) || IsBulletinBoxReadDenied(entry)) return false;
+  return IsPublishing(entry) || GetId(entry, key::kCreatorId) == RequireLoginUserId();
 }
 
 }  // namespace messages

@@ -4,7 +4,8 @@
 
 #include "apps/messages/board/boxes.h"
 #include "objectdb/model/relation.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/stamps.h"
 
@@ -27,9 +28,9 @@ HTarget* FindListed(uint32_t category_id) {
 }
 
 void ClearMembers(HTarget& category) {
-  SetList(category, kMembers, {});
-  SetList(category, kGroups, {});
-  GetRelationList(category, kUsers, kManyToMany, kCategoriesOfUser).RemoveAll();
+  SetIds(GetOrCreateValues(category, kMembers), {});
+  SetIds(GetOrCreateValues(category, kGroups), {});
+  GetOrCreateListRelation(category, kUsers, kCategoriesOfUser, kManyToMany).RemoveAll();
 }
 
 void StampChange(HTarget& category) {
@@ -44,7 +45,7 @@ HView HMessageCategoryMap::GetInterface(HInterfaceKind kind) {
                                       : HTreeSet::GetInterface(kind);
 }
 
-HCollection* GetBulletinCategoryList() { return FindRelationList(GetBoard(), kInForce); }
+HCollection* GetBulletinCategoryList() { return FindRelated<HCollection>(&GetBoard(), kInForce); }
 
 bool IsListedBulletinCategory(uint32_t category_id) { return FindListed(category_id) != nullptr; }
 
@@ -59,7 +60,7 @@ HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form) {
                                    HMessageCategoryMap::kClassName);
   HTarget& category = *AsTarget(NewObjectLike(HTarget::kClassName, all));
   if (!AsCollection(all)->Add(&category) ||
-      !GetRelationList(GetBoard(), kInForce, kOneToMany, kInForce).Add(&category)) {
+      !GetOrCreateListRelation(GetBoard(), kInForce, kInForce, kOneToMany).Add(&category)) {
     throw HServerException(kErrorCannotMakeObject);
   }
   category.SetProperty(key::kCategoryId, category.GetOID());
@@ -75,13 +76,13 @@ void SetBulletinCategoryMembers(HTarget& category, const MessageForm& form) {
   ClearMembers(category);
   std::vector<uint32_t> members = form.GetIds("UID");
   std::ranges::stable_partition(members, [](uint32_t id) { return id == kEverybody; });
-  SetList(category, kMembers, members);
+  SetIds(GetOrCreateValues(category, kMembers), members);
   for (const uint32_t id : members) {
     if (id == kEverybody || IsExistingGroup(id)) {
-      AddToList(category, kGroups, id);
+      AddOnce(GetOrCreateValues(category, kGroups), id);
     } else {
       HTarget& entry = GetMessageUserEntry(id, MessageKind::kBulletin);
-      GetRelationList(entry, kCategoriesOfUser, kManyToMany, kUsers).Add(&category);
+      GetOrCreateListRelation(entry, kCategoriesOfUser, kUsers, kManyToMany).Add(&category);
     }
   }
 }
@@ -96,7 +97,7 @@ void UpdateBulletinCategory(uint32_t category_id, const MessageForm& form) {
 }
 
 void DeleteBulletinCategory(uint32_t category_id) {
-  HTarget* category = FindMapEntry(GetBoard(), kAllCategories, category_id);
+  HTarget* category = FindEntry(AsMap(GetBoard().GetObject(kAllCategories)), category_id);
   if (!category) throw HQXException(kErrorUnknownBox);
   ClearMembers(*category);
   category->RemoveRelation(kInForce);
@@ -109,8 +110,8 @@ bool BulletinCanAccessCategory(uint32_t category_id, uint32_t user_id) {
   HTarget* user = FindUser(user_id);
   if (!user) return false;
   const auto is_his = [user](uint32_t group_id) { return BelongsToGroup(*user, group_id); };
-  if (std::ranges::any_of(IdsOf(*category, kGroups), is_his)) return true;
+  if (std::ranges::any_of(ListIds(category->GetObject(kGroups)), is_his)) return true;
   HTarget* entry = FindMessageUserEntry(user_id, MessageKind::kBulletin);
-  HCollection* categories = entry ? FindRelationList(*entry, kCategoriesOfUser) : nullptr;
+  HCollection* categories = entry ? FindRelated<HCollection>(entry, kCategoriesOfUser) : nullptr;
   return categories && categories->ContainsOID(category_id);
 }

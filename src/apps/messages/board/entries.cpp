@@ -11,6 +11,9 @@
 #include "apps/messages/writing.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
+#include "server/relations.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -107,11 +110,11 @@ void Import(const MessageForm& form, std::span<const HString> fields) {
 
 // The box of an entry that the login user may edit.
 HTarget& CheckMayEdit(HTarget& entry) {
-  HTarget* found = FindRelated(entry, key::kBox);
+  HTarget* found = FindRelated(&entry, key::kBox);
   if (!found) throw HQXException(kErrorUnknownBox);
   HTarget& box =
-      GetOrCreateBulletinBox(IdOf(*found, key::kGroupId), IdOf(*found, key::kCategoryId));
-  const bool is_writer = IdOf(entry, key::kCreatorId) == GetLoginId();
+      GetOrCreateBulletinBox(GetId(*found, key::kGroupId), GetId(*found, key::kCategoryId));
+  const bool is_writer = GetId(entry, key::kCreatorId) == RequireLoginUserId();
   if (!IsAdministrator() && (!is_writer || IsBoxDenied(box, kCreates))) {
     throw HQXException(kErrorMayNotEditEntry);
   }
@@ -121,7 +124,7 @@ HTarget& CheckMayEdit(HTarget& entry) {
 }  // namespace
 
 uint32_t PostBulletinMessage(const MessageForm& form, uint32_t group_id, uint32_t category_id) {
-  HTarget& writer = GetMessageUserEntry(GetLoginId(), MessageKind::kBulletin);
+  HTarget& writer = GetMessageUserEntry(RequireLoginUserId(), MessageKind::kBulletin);
   HTarget& box = GetOrCreateBulletinBox(group_id, category_id);
   if (IsBoxDenied(box, kCreates)) throw HServerException(kErrorNoRight);
   CheckBulletinLimit();
@@ -132,7 +135,7 @@ uint32_t PostBulletinMessage(const MessageForm& form, uint32_t group_id, uint32_
   GetMessageFollowNumbers(entry);
   StampBulletinUpdate(entry);
   kBoxEntries.File(box, entry, GetNow());
-  GetRelationList(writer, key::kSent, kOneToMany, "User").AddHead(&entry);
+  GetOrCreateListRelation(writer, key::kSent, "User", kOneToMany).AddHead(&entry);
   AddToWaitingList(entry);
   ReleaseDueWaitingEntries();
   StampBulletinChange(entry, GetNow().GetLong());
@@ -151,10 +154,10 @@ int32_t ImportBulletinMessage(const MessageForm& form, std::span<const HString> 
 
 uint32_t EditBulletinMessage(const MessageForm& form, uint32_t entry_id) {
   if (!BoardAllows("CanModify")) throw HQXException(kErrorEditingForbidden);
-  const uint32_t editor_id = GetLoginId();
+  const uint32_t editor_id = RequireLoginUserId();
   HTarget& entry = GetMessage(entry_id, MessageKind::kBulletin);
   HTarget& box = CheckMayEdit(entry);
-  const uint32_t writer_id = IdOf(entry, key::kCreatorId);
+  const uint32_t writer_id = GetId(entry, key::kCreatorId);
 
   SetBulletinTerm(entry, form, TermCheck::kWhileWaiting);
   form.CopyTextsTo(entry, {key::kSubject, key::kData, key::kHtmlData});
@@ -177,7 +180,7 @@ uint32_t EditBulletinMessage(const MessageForm& form, uint32_t entry_id) {
 void MoveBulletinMessage(uint32_t entry_id, uint32_t group_id, uint32_t category_id,
                          MessageActor actor) {
   HTarget& entry = GetMessage(entry_id, MessageKind::kBulletin);
-  if (!FindRelated(entry, key::kBox) || !FindRelated(entry, key::kBoxOfNews)) {
+  if (!FindRelated(&entry, key::kBox) || !FindRelated(&entry, key::kBoxOfNews)) {
     throw HServerException(kErrorObjectMissing);
   }
   HTarget& box = GetOrCreateBulletinBox(group_id, category_id);

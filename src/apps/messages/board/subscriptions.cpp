@@ -3,7 +3,8 @@
 #include "apps/messages/board/boxes.h"
 #include "apps/messages/board/categories.h"
 #include "objectdb/trees/large_record.h"
-#include "server/children.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 using namespace messages;
@@ -15,7 +16,7 @@ constexpr char kStopped[] = "Unsubscribe";
 constexpr char kGroups[] = "SubscribeGroups";
 constexpr char kCategories[] = "SubscribeCategories";
 
-HTarget& GetSettings() { return GetChildObject(HPersonalLogic::GetPersonalRoot(), kSettings); }
+HTarget& GetSettings() { return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kSettings); }
 
 HObject* FindSettings() { return HPersonalLogic::GetPersonalRoot().GetObject(kSettings); }
 
@@ -49,18 +50,20 @@ void UnsubscribeBulletinEntry(uint32_t entry_id) {
   GetRecord(GetSettings(), kStopped, HBTreeRecord::kClassName).SetValueAt(entry_id, true);
 }
 
-void AddSubscribedGroup(const HValue& group_id) { AddToList(GetSettings(), kGroups, group_id); }
+void AddSubscribedGroup(const HValue& group_id) {
+  AddOnce(GetOrCreateValues(GetSettings(), kGroups), group_id);
+}
 
 void RemoveSubscribedGroup(const HValue& group_id) {
   RemoveFromList(GetSettings(), kGroups, group_id);
 }
 
 void SetSubscribedGroups(const std::vector<uint32_t>& group_ids) {
-  SetList(GetSettings(), kGroups, group_ids);
+  SetIds(GetOrCreateValues(GetSettings(), kGroups), group_ids);
 }
 
 void AddSubscribedCategory(const HValue& category_id) {
-  AddToList(GetSettings(), kCategories, category_id);
+  AddOnce(GetOrCreateValues(GetSettings(), kCategories), category_id);
 }
 
 void RemoveSubscribedCategory(const HValue& category_id) {
@@ -68,7 +71,7 @@ void RemoveSubscribedCategory(const HValue& category_id) {
 }
 
 void SetSubscribedCategories(const std::vector<uint32_t>& category_ids) {
-  SetList(GetSettings(), kCategories, category_ids);
+  SetIds(GetOrCreateValues(GetSettings(), kCategories), category_ids);
 }
 
 bool IsBulletinSubscriber(uint32_t entry_id, uint32_t group_id, uint32_t category_id,
@@ -91,15 +94,16 @@ namespace messages {
 HValue GetEntryReadTime(uint32_t entry_id) { return GetEntrySetting(key::kRead, entry_id); }
 
 bool IsEntryNew(HObject& entry) {
-  const uint32_t modifier_id = IdOf(entry, key::kModifierId);
-  if ((modifier_id != 0 ? modifier_id : IdOf(entry, key::kCreatorId)) == GetLoginId()) return false;
+  const uint32_t modifier_id = GetId(entry, key::kModifierId);
+  if ((modifier_id != 0 ? modifier_id : GetId(entry, key::kCreatorId)) == RequireLoginUserId())
+    return false;
   return GetEntryReadTime(entry.GetOID()).GetLong() < TimeOf(entry, key::kModified);
 }
 
 bool IsEntrySubscribed(HObject& entry) {
   HTarget& box = GetEntryBox(entry);
-  return IsBulletinSubscriber(entry.GetOID(), IdOf(box, key::kGroupId), IdOf(box, key::kCategoryId),
-                              GetLoginId());
+  return IsBulletinSubscriber(entry.GetOID(), GetId(box, key::kGroupId),
+                              GetId(box, key::kCategoryId), RequireLoginUserId());
 }
 
 }  // namespace messages

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "apps/messages/stored.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 using namespace messages;
@@ -119,13 +120,13 @@ void StoreBulletinTerm(HObject& entry, const BulletinTerm& term) {
 }
 
 bool IsWaiting(HObject& entry) {
-  if (!IsSet(entry, key::kEnableTerm)) return false;
+  if (!HasFlag(entry, key::kEnableTerm)) return false;
   const std::optional<int32_t> moment = GetMoment(entry, kPublishing);
   return moment && GetNow().GetLong() < *moment;
 }
 
 bool IsFinished(HObject& entry) {
-  if (!IsSet(entry, key::kEnableTerm)) return false;
+  if (!HasFlag(entry, key::kEnableTerm)) return false;
   const std::optional<int32_t> moment = GetMoment(entry, kFinishing);
   return moment && *moment < GetNow().GetLong();
 }

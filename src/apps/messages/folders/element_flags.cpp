@@ -5,6 +5,8 @@
 #include "apps/messages/folders/elements.h"
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/personal/participants.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -15,7 +17,7 @@ constexpr char kUnsubscribed[] = "Unsubscribe";
 constexpr char kUnconfirmed[] = "Unconfirmed";
 constexpr TimeIndex kUnconfirmedList{"UnconfirmedMessages", "cab"};
 
-void SetFlag(HObject& element, const char* name, bool value) {
+void SetMessageFlag(HObject& element, const char* name, bool value) {
   if (IsMessageElement(element)) element.SetProperty(name, value);
 }
 
@@ -27,7 +29,7 @@ std::vector<HTarget*> ListAllCopies(HObject& element) {
 HTarget& GetElementToSubscribe(uint32_t id) {
   HTarget& element = GetFolderElement(id);
   if (IsMessageElement(element) &&
-      IsFormerReceiver(MessageAddress::OfCopy(element), GetLoginId())) {
+      IsFormerReceiver(MessageAddress::OfCopy(element), RequireLoginUserId())) {
     throw HQXException(kErrorFormerReceiver);
   }
   return element;
@@ -40,7 +42,7 @@ bool LiesInSubscribedFolder(HObject& element) {
 
 }  // namespace
 
-bool IsFolderElementRead(HObject& element) { return IsSet(element, key::kRead); }
+bool IsFolderElementRead(HObject& element) { return HasFlag(element, key::kRead); }
 
 void MarkFolderElementRead(HObject& element) {
   if (!IsUnreadMessage(element)) return;
@@ -56,9 +58,9 @@ void MarkFolderElementUnread(HObject& element) {
   if (folder && !was_counted && IsUnreadMessage(element)) IncrementFolderUnreadCount(*folder);
 }
 
-bool IsFolderElementOut(HObject& element) { return IsSet(element, kOut); }
+bool IsFolderElementOut(HObject& element) { return HasFlag(element, kOut); }
 
-void SetFolderElementOut(HObject& element, bool is_out) { SetFlag(element, kOut, is_out); }
+void SetFolderElementOut(HObject& element, bool is_out) { SetMessageFlag(element, kOut, is_out); }
 
 void SubscribeFolderElement(uint32_t id) {
   GetElementToSubscribe(id).RemoveProperty(kUnsubscribed);
@@ -70,7 +72,7 @@ void UnsubscribeFolderElement(uint32_t id) {
 
 bool IsMessageElementSubscribed(HObject& element, Copies copies) {
   if (!LiesInSubscribedFolder(element)) return false;
-  if (!IsSet(element, kUnsubscribed)) return true;
+  if (!HasFlag(element, kUnsubscribed)) return true;
   return copies == Copies::kEither &&
          std::ranges::any_of(ListAllCopies(element), [](HTarget* copy) {
            return IsMessageElementSubscribed(*copy, Copies::kThisOne);
@@ -78,18 +80,18 @@ bool IsMessageElementSubscribed(HObject& element, Copies copies) {
 }
 
 bool ElementUsesConfirm(HObject& element) {
-  return IsMessageElement(element) && IsSet(element, key::kUseConfirm);
+  return IsMessageElement(element) && HasFlag(element, key::kUseConfirm);
 }
 
 void SetElementUseConfirm(HObject& element, bool uses_confirm) {
-  SetFlag(element, key::kUseConfirm, uses_confirm);
+  SetMessageFlag(element, key::kUseConfirm, uses_confirm);
 }
 
 bool IsElementConfirmed(HObject& element) {
-  return IsMessageElement(element) && !IsSet(element, kUnconfirmed);
+  return IsMessageElement(element) && !HasFlag(element, kUnconfirmed);
 }
 
-void MarkElementUnconfirmed(HObject& element) { SetFlag(element, kUnconfirmed, true); }
+void MarkElementUnconfirmed(HObject& element) { SetMessageFlag(element, kUnconfirmed, true); }
 
 void ConfirmFolderElement(HObject& element) {
   for (HTarget* copy : ListAllCopies(element)) {

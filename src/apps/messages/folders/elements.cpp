@@ -3,7 +3,9 @@
 #include "apps/messages/folders/element_flags.h"
 #include "apps/messages/folders/folders.h"
 #include "objectdb/stores/database_manager.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -16,7 +18,7 @@ const char* GetTypeName(ElementType type) {
 }
 
 bool HasType(HObject& element, ElementType type) {
-  return IsSameName(TextOf(element, key::kElementType).View(), GetTypeName(type));
+  return IsSameName(GetText(element, key::kElementType).View(), GetTypeName(type));
 }
 
 }  // namespace
@@ -53,7 +55,7 @@ HTarget* FindFolderElement(uint32_t id) {
 
 HTarget& GetFolderElement(uint32_t id) { return RequireClass<HTarget>(FindFolderElement(id)); }
 
-HTarget* GetElementFolder(HObject& element) { return FindRelated(element, kFolderElements.peer); }
+HTarget* GetElementFolder(HObject& element) { return FindRelated(&element, kFolderElements.peer); }
 
 bool IsFolderElementInTrash(HObject& element) {
   return IsFolder(GetElementFolder(element), FixedFolder::kTrash);
@@ -61,12 +63,13 @@ bool IsFolderElementInTrash(HObject& element) {
 
 int32_t GetElementDatabaseType(HObject& element) {
   return IsMessageElement(element)
-             ? DatabaseTypeFromName(TextOf(element, key::kDatabaseType).GetText())
+             ? DatabaseTypeFromName(GetText(element, key::kDatabaseType).GetText())
              : HDataObjectInfo::kSingleStore;
 }
 
 HTarget* FindOwnMessageCopy(HObject& element) {
-  if (!IsMessageElement(element) || IdOf(element, key::kCreatorId) != GetLoginId()) return nullptr;
+  if (!IsMessageElement(element) || GetId(element, key::kCreatorId) != RequireLoginUserId())
+    return nullptr;
   const HValue created = element.GetProperty(key::kCreated);
   for (HTarget* copy : ListCopies(MessageAddress::OfCopy(element), created)) {
     if (copy != &element) return copy;
@@ -100,7 +103,8 @@ bool IsMessageElement(HObject& element) { return HasType(element, ElementType::k
 bool IsMemoElement(HObject& element) { return HasType(element, ElementType::kMemo); }
 
 bool IsUnreadMessage(HObject& element) {
-  return IsMessageElement(element) && !IsSet(element, key::kSent) && !IsFolderElementRead(element);
+  return IsMessageElement(element) && !HasFlag(element, key::kSent) &&
+         !IsFolderElementRead(element);
 }
 
 bool IsCopyOf(HObject& element, const MessageAddress& address) {
@@ -119,7 +123,7 @@ std::vector<HTarget*> ListCopies(const MessageAddress& address, const HValue& cr
 }
 
 void SetElementChangeTime(HTarget& element, const HValue& time) {
-  HTarget* folder = FindRelated(element, kFolderNews.peer);
+  HTarget* folder = FindRelated(&element, kFolderNews.peer);
   if (!folder) throw HServerException(kErrorInternal);
   element.SetProperty(key::kModified, time);
   kFolderNews.File(*folder, element, time);

@@ -9,7 +9,8 @@
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 
 using namespace messages;
@@ -67,7 +68,7 @@ std::optional<std::vector<HString>> ListReceiverNames(HObject& element) {
     return std::nullopt;
   }
   std::vector<HString> names;
-  for (const uint32_t id : IdsOf(*message, key::kReceiverIds)) {
+  for (const uint32_t id : ListIds(message->GetObject(key::kReceiverIds))) {
     names.push_back(RecordValue(*message, key::kReceiverNames, id).GetString());
   }
   return names;
@@ -81,8 +82,8 @@ bool Holds(const Condition& condition, HObject& element) {
     return MatchFilterText(value.View(), text.View(), condition.op.View());
   };
   const std::string_view field = condition.field.View();
-  if (IsSameName(field, key::kSubject)) return matches(TextOf(element, key::kSubject));
-  if (IsSameName(field, "From")) return matches(TextOf(element, key::kCreator));
+  if (IsSameName(field, key::kSubject)) return matches(GetText(element, key::kSubject));
+  if (IsSameName(field, "From")) return matches(GetText(element, key::kCreator));
   const auto names = IsSameName(field, "To") ? ListReceiverNames(element) : std::nullopt;
   if (!names) return false;
   return op->is_negated ? std::ranges::all_of(*names, matches)
@@ -116,9 +117,9 @@ HContainerList& GetPersonalFilters() {
 HTarget& FindFilterFolder(HObject& element) {
   HListWalk filters(AsCollection(GetPersonalCabinet().GetObject(kFilters)));
   while (HObject* filter = filters.Next()) {
-    HTarget* folder = FindRelated(*filter, key::kFolder);
+    HTarget* folder = FindRelated(filter, key::kFolder);
     if (!folder || (IsFolder(folder, FixedFolder::kTrash) && !IsPersonalTrashUsed())) continue;
-    const bool is_older = !filter->GetProperty(kOlderOperator).IsEmpty();
+    const bool is_older = HasValue(*filter, kOlderOperator);
     if (is_older ? MatchLegacyFilter(element, *filter) : MatchFilterConditions(element, *filter)) {
       return *folder;
     }
@@ -141,9 +142,9 @@ bool MatchFilterText(std::string_view value, std::string_view text, std::string_
 bool MatchFilterConditions(HObject& element, HObject& filter) {
   const int32_t count = filter.GetProperty(kConditionCount).GetLong();
   const auto get = [&filter](const HString& name) { return filter.GetProperty(name); };
-  if (!IsSet(filter, kAppliesToMessages) || count <= 0) return false;
+  if (!HasFlag(filter, kAppliesToMessages) || count <= 0) return false;
   if (count == 1 && Condition(0, get).IsBlank()) return false;
-  const bool needs_any = IsSet(filter, kMatchesAny);
+  const bool needs_any = HasFlag(filter, kMatchesAny);
   for (int32_t number = 0; number < count; ++number) {
     if (Holds(Condition(number, get), element) == needs_any) return needs_any;
   }
@@ -151,17 +152,17 @@ bool MatchFilterConditions(HObject& element, HObject& filter) {
 }
 
 bool MatchLegacyFilter(HObject& element, HObject& filter) {
-  if (!IsSet(filter, kAppliesToMessages)) return false;
-  const HString subject = TextOf(filter, key::kSubject);
-  const HString op = TextOf(filter, kOlderOperator);
-  const HString from = TextOf(filter, "From");
-  const HString to = TextOf(filter, "To");
+  if (!HasFlag(filter, kAppliesToMessages)) return false;
+  const HString subject = GetText(filter, key::kSubject);
+  const HString op = GetText(filter, kOlderOperator);
+  const HString from = GetText(filter, "From");
+  const HString to = GetText(filter, "To");
   const bool is_usable = IsSameName(op.View(), "CO") || IsSameName(op.View(), "BE");
   if (!subject.IsEmpty() &&
-      !(is_usable && MatchFilterText(TextOf(element, key::kSubject), subject, op))) {
+      !(is_usable && MatchFilterText(GetText(element, key::kSubject), subject, op))) {
     return false;
   }
-  if (!from.IsEmpty() && !Contains(TextOf(element, key::kCreator), from)) return false;
+  if (!from.IsEmpty() && !Contains(GetText(element, key::kCreator), from)) return false;
   if (to.IsEmpty()) return !subject.IsEmpty() || !from.IsEmpty();
   const auto names = ListReceiverNames(element);
   return names && std::ranges::any_of(
@@ -180,8 +181,8 @@ void SaveFilter(HTarget& filter, const MessageForm& form, uint32_t folder_id) {
 
   HFolder& folder = GetPersonalFolder(folder_id != 0 ? folder_id : AddPersonalFolder(name, {}, 0));
   if (IsFolder(&folder, FixedFolder::kTrash)) throw HQXException(kErrorFilterIntoTrash);
-  if (FindRelated(filter, key::kFolder) == &folder) return;
-  GetRelationList(folder, kFilters, kOneToMany, key::kFolder);
+  if (FindRelated(&filter, key::kFolder) == &folder) return;
+  GetOrCreateListRelation(folder, kFilters, key::kFolder, kOneToMany);
   if (!filter.CreateRelation(key::kFolder, &folder, kFilters, kMemberOfList)) {
     throw HServerException(kErrorInternal);
   }

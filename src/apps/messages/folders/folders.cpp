@@ -8,9 +8,10 @@
 #include "foundation/text/text_functions.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
-#include "server/children.h"
+#include "objectdb/trees/number_maps.h"
 #include "server/input.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace messages;
@@ -73,15 +74,16 @@ bool IsSubscribed(HObject& folder) {
 HString FormatFolderOption(HObject& folder, bool is_selected, bool with_mark) {
   HString option = HString::Formatted(
       "<option value=%lu%s>%s %s", folder.GetOID(), is_selected ? " selected" : "",
-      EscapeHtmlText(TextOf(folder, key::kName)), with_mark && IsSubscribed(folder) ? "*" : " ");
-  if (const uint32_t unread = IdOf(folder, kUnreadCount)) option.AppendFormat(" (%lu)", unread);
+      EscapeHtmlText(GetText(folder, key::kName)), with_mark && IsSubscribed(folder) ? "*" : " ");
+  if (const uint32_t unread = folder.GetProperty(kUnreadCount).GetDWord())
+    option.AppendFormat(" (%lu)", unread);
   return option + "\n";
 }
 
 }  // namespace
 
 HTarget& GetPersonalCabinet() {
-  return GetChildObject(HPersonalLogic::GetPersonalRoot(), kCabinet);
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kCabinet);
 }
 
 HContainerList& GetPersonalFolderList() {
@@ -180,10 +182,11 @@ HVector& GetPersonalSubscribeItems() {
   HTarget& cabinet = GetPersonalCabinet();
   if (!cabinet.GetObject(kSubscriptions)) {
     for (const FixedFolderNames& names : kFixedFolders) {
-      if (names.is_subscribed_at_first) AddToList(cabinet, kSubscriptions, names.subscription);
+      if (names.is_subscribed_at_first)
+        AddOnce(GetOrCreateValues(cabinet, kSubscriptions), names.subscription);
     }
   }
-  return GetItemsChild(cabinet, kSubscriptions);
+  return GetOrCreateValues(cabinet, kSubscriptions);
 }
 
 bool IsPersonalFolderSubscribed(uint32_t id) {
@@ -226,12 +229,13 @@ void DecrementFolderUnreadCount(HObject& folder) {
 }
 
 HTarget& GetPersonalSenderEntry(uint32_t user_id) {
-  return GetMapEntry(HPersonalLogic::GetPersonalRoot(), "Users", user_id);
+  return GetOrCreateEntry(
+      GetOrCreateMap(HPersonalLogic::GetPersonalRoot(), "Users", HDWordMap::kClassName), user_id);
 }
 
 bool AddToPersonalSenderIndex(HTarget& element) {
   constexpr TimeIndex kBySender{"SentDist", "User"};
-  HTarget& sender = GetPersonalSenderEntry(IdOf(element, key::kCreatorId));
+  HTarget& sender = GetPersonalSenderEntry(GetId(element, key::kCreatorId));
   const MessageAddress address = MessageAddress::OfCopy(element);
   // An older index knows the messages of the store "Message" by their ids.
   HMap* older = AsMap(sender.GetRelation(key::kSent));
@@ -250,14 +254,14 @@ HObject* FindPersonalCabinet() { return HPersonalLogic::GetPersonalRoot().GetObj
 
 HFolder* FindFixedFolder(FixedFolder which) {
   HObject* cabinet = FindPersonalCabinet();
-  return cabinet ? dynamic_cast<HFolder*>(FindRelated(*cabinet, GetLink(which))) : nullptr;
+  return cabinet ? dynamic_cast<HFolder*>(FindRelated(cabinet, GetLink(which))) : nullptr;
 }
 
 bool IsFolder(HObject* folder, FixedFolder which) {
   return folder && folder == FindFixedFolder(which);
 }
 
-bool IsFixedFolder(HObject& folder) { return folder.GetProperty(key::kName).IsEmpty(); }
+bool IsFixedFolder(HObject& folder) { return !HasValue(folder, key::kName); }
 
 std::vector<HFolder*> ListSubscribedFolders() {
   std::vector<HFolder*> folders;

@@ -10,9 +10,10 @@
 #include "foundation/text/text_checks.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
-#include "server/children.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -30,7 +31,7 @@ constexpr int64_t kMegabyte = 1024 * 1024;
 
 // The one that was changed last stands last.
 HCollection& GetMemos() {
-  return GetRelationList(GetPersonalCabinet(), kMemos, kOneToMany, kMemos);
+  return GetOrCreateListRelation(GetPersonalCabinet(), kMemos, kMemos, kOneToMany);
 }
 
 HObject& GetConfig() { return *GetOrCreateObject(&GetCurrentSystem(), "Config", kAnyView); }
@@ -54,8 +55,7 @@ MemoText ReadText(const MessageForm& form) {
 // Files may have changed later within the second of the count.
 bool NeedsRecount(HObject& counted) {
   HTarget& cabinet = GetPersonalCabinet();
-  if (cabinet.GetProperty(kFilesChangedAt).IsEmpty())
-    cabinet.SetProperty(kFilesChangedAt, GetNow());
+  if (!HasValue(cabinet, kFilesChangedAt)) cabinet.SetProperty(kFilesChangedAt, GetNow());
   return notify::GetSeconds(counted, kCountedAt) <= notify::GetSeconds(cabinet, kFilesChangedAt);
 }
 
@@ -114,7 +114,7 @@ void AttachMemoFiles(HTarget& memo, const MessageForm& form) {
   CheckDraftSizes(drafts, folder_id);
   for (const uint32_t draft : drafts) {
     const uint32_t id = AddDraftToFolder(draft, folder_id, form.GetText(key::kCreatorGroup));
-    if (id != 0) AddToList(memo, key::kFileIds, id);
+    if (id != 0) AddOnce(GetOrCreateValues(memo, key::kFileIds), id);
   }
 }
 
@@ -129,7 +129,8 @@ void RecountMemoSize(HObject& memo) {
   if (!IsMemoElement(memo)) return;
   int64_t bytes = 0;
   for (HTarget* file : ListAttachedFiles(memo)) {
-    if (CabinetIsFileInHiddenFolder(file->GetOID())) bytes += IdOf(*file, cabinet::kSize);
+    if (CabinetIsFileInHiddenFolder(file->GetOID()))
+      bytes += file->GetProperty(cabinet::kSize).GetDWord();
   }
   StoreCount(memo, kSizeOfMemo, bytes);
 }
@@ -142,14 +143,13 @@ void RecountAllMemoSizes() {
 
 int32_t GetMemoLimit(uint32_t user_id) {
   HTarget* user = FindUser(user_id);
-  if (user && !user->GetProperty(kOwnLimit).IsEmpty())
-    return user->GetProperty(kOwnLimit).GetLong();
+  if (user && HasValue(*user, kOwnLimit)) return user->GetProperty(kOwnLimit).GetLong();
   HObject* settings = GetConfig().GetObject(kSettings);
   return settings ? settings->GetProperty(kDefaultLimit).GetLong() : 0;
 }
 
 void SetDefaultMemoLimit(int32_t megabytes) {
-  GetChildObject(GetConfig(), kSettings).SetProperty(kDefaultLimit, megabytes);
+  GetOrCreateChild(GetConfig(), kSettings).SetProperty(kDefaultLimit, megabytes);
 }
 
 void SetUserMemoLimit(uint32_t user_id, int32_t megabytes) {
@@ -164,6 +164,6 @@ void ApplyMemoLimitLine(std::span<const HString> fields) {
 }
 
 bool IsMemoLimitExceeded(int64_t limit) {
-  if (limit <= 0) limit = GetMemoLimit(GetLoginId()) * kMegabyte;
+  if (limit <= 0) limit = GetMemoLimit(RequireLoginUserId()) * kMegabyte;
   return limit > 0 && GetMemoTotalSize() > limit;
 }

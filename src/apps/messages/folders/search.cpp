@@ -9,6 +9,7 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "foundation/page_state.h"
 #include "foundation/values/flag.h"
+#include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace messages;
@@ -20,31 +21,31 @@ constexpr char kTextField[] = "DT";
 using Texts = std::vector<HString>;
 
 HTarget* FindVisible(HObject& element) {
-  return FindVisibleMessage(MessageAddress::OfCopy(element), GetLoginId());
+  return FindVisibleMessage(MessageAddress::OfCopy(element), RequireLoginUserId());
 }
 
 Texts GetText(HObject& element) {
   HObject* holder = IsMemoElement(element) ? &element : FindVisible(element);
-  return holder ? Texts{TextOf(*holder, key::kData)} : Texts();
+  return holder ? Texts{::GetText(*holder, key::kData)} : Texts();
 }
 
 Texts GetWriter(HObject& element) {
-  return {IsMemoElement(element) ? TextOf(RequireLoginUser(), key::kName)
-                                 : TextOf(element, key::kCreator)};
+  return {IsMemoElement(element) ? ::GetText(RequireLoginUser(), key::kName)
+                                 : ::GetText(element, key::kCreator)};
 }
 
 Texts GetReceivers(HObject& element) {
   Texts names;
   HTarget* message = IsMemoElement(element) ? nullptr : FindVisible(element);
   if (!message) return names;
-  for (const uint32_t id : IdsOf(*message, key::kReceiverIds)) {
+  for (const uint32_t id : ListIds(message->GetObject(key::kReceiverIds))) {
     names.push_back(RecordValue(*message, key::kReceiverNames, id).GetString());
   }
   return names;
 }
 
 constexpr Named<Texts (*)(HObject&)> kFields[] = {
-    {"SB", [](HObject& element) { return Texts{TextOf(element, key::kSubject)}; }},
+    {"SB", [](HObject& element) { return Texts{::GetText(element, key::kSubject)}; }},
     {kTextField, GetText},
     {"FR", GetWriter},
     {"TO", GetReceivers},
@@ -215,7 +216,7 @@ bool HMyFolderSearchCollection::SearchFollows(HObject& element, Place& place) {
   HTarget* message = FindMessageFor(MessageAddress::OfCopy(element));
   HTarget* visible = FindVisible(element);
   if (!visible) return false;
-  const uint32_t last_id = visible == message ? UINT32_MAX : IdOf(*visible, key::kLastFollowId);
+  const uint32_t last_id = visible == message ? UINT32_MAX : GetId(*visible, key::kLastFollowId);
   bool has_matched = false;
   HMapWalk follows(FindMessageFollows(*message), GetOrder());
   for (HObject* follow; next_.position < 0 && (follow = follows.Next());) {

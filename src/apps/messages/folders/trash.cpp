@@ -6,7 +6,10 @@
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/personal/confirmation.h"
 #include "foundation/page_state.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -25,7 +28,7 @@ HValue GetSetting(const char* name) {
 
 bool IsWithdrawn(HObject& element, OwnMessage own) {
   return own == OwnMessage::kWithdrawn && IsMessageElement(element) &&
-         IdOf(element, key::kCreatorId) == GetLoginId();
+         GetId(element, key::kCreatorId) == RequireLoginUserId();
 }
 
 // The request's bulk deletions, which share one deadline and one count.
@@ -84,7 +87,7 @@ void SetPersonalTrashSettings(const MessageForm& form) {
 bool MoveFolderElement(uint32_t id, HObject& folder) {
   HTarget& element = GetFolderElement(id);
   HTarget* from = GetElementFolder(element);
-  if (!from || from != FindRelated(element, kFolderNews.peer)) {
+  if (!from || from != FindRelated(&element, kFolderNews.peer)) {
     throw HServerException(kErrorInternal);
   }
   if (from == &folder) return false;

@@ -10,6 +10,9 @@
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "apps/notify/history/histories.h"
+#include "server/relations.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -29,7 +32,9 @@ notify::Person GetEditor(HObject& message) {
   return notify::GetPerson(message, key::kEditorId, key::kEditor);
 }
 
-bool IsOwn(HObject* follow) { return follow && IdOf(*follow, key::kCreatorId) == GetLoginId(); }
+bool IsOwn(HObject* follow) {
+  return follow && GetId(*follow, key::kCreatorId) == RequireLoginUserId();
+}
 
 // The arguments of the message's page.
 void NoteLink(HNoticeHistory& entry, HObject& copy) {
@@ -40,8 +45,8 @@ void NoteLink(HNoticeHistory& entry, HObject& copy) {
 }
 
 void DescribeByCopy(HistoryRecord& record, HObject& copy) {
-  record.subject = TextOf(copy, key::kSubject);
-  record.data = TextOf(copy, key::kExcerpt);
+  record.subject = GetText(copy, key::kSubject);
+  record.data = GetText(copy, key::kExcerpt);
   record.creator = GetWriter(copy);
   record.modifier = record.operation == HistoryOperation::kAdded
                         ? record.creator
@@ -54,17 +59,17 @@ bool DescribeByMessage(HistoryRecord& record, HObject& copy, HObject& message) {
   HObject* follow = was_edited || IsUnreadMessage(copy) ? nullptr : FindNewestFollow(message);
   if (IsOwn(follow)) return false;
   HObject& source = follow ? *follow : message;
-  record.subject = TextOf(message, key::kSubject);
-  record.data = TextOf(source, key::kData);
+  record.subject = GetText(message, key::kSubject);
+  record.data = GetText(source, key::kData);
   record.creator = GetWriter(message);
   record.modifier = was_edited ? GetEditor(message) : GetWriter(source);
   return true;
 }
 
 HistoryOperation GetNotifiedOperation(HObject& notification) {
-  const HString type = TextOf(notification, "Type");
+  const HString type = GetText(notification, "Type");
   if (IsSameName(type.View(), "a")) return HistoryOperation::kAdded;
-  return IsSameName(type.View(), "m") && !IsSet(notification, kFollowNumberOfNotification)
+  return IsSameName(type.View(), "m") && !HasFlag(notification, kFollowNumberOfNotification)
              ? HistoryOperation::kChanged
              : HistoryOperation::kCommented;
 }
@@ -89,7 +94,7 @@ HNoticeHistory* AddMessageHistory(HNoticeHistoryList& list, const notify::Opened
                        .id1 = address.id,
                        .id2 = address.database,
                        .operation = is_new ? HistoryOperation::kAdded : HistoryOperation::kChanged};
-  if (address.IsDistributed() || IsFormerReceiver(address, GetLoginId())) {
+  if (address.IsDistributed() || IsFormerReceiver(address, RequireLoginUserId())) {
     DescribeByCopy(record, *copy);
   } else if (!DescribeByMessage(record, *copy, *copies.message)) {
     return nullptr;
@@ -102,15 +107,15 @@ HNoticeHistory* AddMessageHistory(HNoticeHistoryList& list, const notify::Opened
 HNoticeHistory* AddForumHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
   HTarget* entry = FindMessage(item.id, MessageKind::kBulletin);
   if (!entry) return nullptr;
-  if (!IsBulletinSubscriber(item.id, item.second_id, item.third_id, GetLoginId()) &&
+  if (!IsBulletinSubscriber(item.id, item.second_id, item.third_id, RequireLoginUserId()) &&
       !HasForumHistoryAt(item.id, GetNow().GetLong())) {
     return nullptr;
   }
   const HValue read_time = GetEntryReadTime(item.id);
   HistoryRecord record{.type = HistoryDataType::kForum,
                        .oid = item.id,
-                       .subject = TextOf(*entry, key::kSubject),
-                       .data = TextOf(*entry, key::kData),
+                       .subject = GetText(*entry, key::kSubject),
+                       .data = GetText(*entry, key::kData),
                        .event_time = notify::GetChangeTime(*entry),
                        .creation_time = entry->GetProperty(key::kCreated),
                        .creator = GetWriter(*entry),
@@ -118,13 +123,14 @@ HNoticeHistory* AddForumHistory(HNoticeHistoryList& list, const notify::OpenedIt
                        .id1 = item.second_id,
                        .id2 = item.third_id};
   if (notify::IsReadSince(read_time, record.event_time)) return nullptr;
-  if (read_time.IsEmpty() && record.creator.id != GetLoginId()) return &list.AddHistory(record);
+  if (read_time.IsEmpty() && record.creator.id != RequireLoginUserId())
+    return &list.AddHistory(record);
 
   record.operation = WasLastEdited(*entry) ? kEntryEdited : kEntryFollowed;
   if (record.operation == kEntryFollowed) {
     HTarget* follow = FindNewestFollow(*entry);
     if (IsOwn(follow)) return nullptr;
-    if (follow) record.data = TextOf(*follow, key::kData);
+    if (follow) record.data = GetText(*follow, key::kData);
     record.modifier = follow ? GetWriter(*follow) : GetEditor(*entry);
   }
   return &list.AddHistory(record);
@@ -133,14 +139,14 @@ HNoticeHistory* AddForumHistory(HNoticeHistoryList& list, const notify::OpenedIt
 HNoticeHistory* AddMessageNotificationHistory(HObject& notification) {
   HTarget* copy = FindNotifiedCopy(notification);
   if (!copy) return nullptr;
-  if (!IsSet(notification, kFollowNumberOfNotification) && !IsMessageElementSubscribed(*copy)) {
+  if (!HasFlag(notification, kFollowNumberOfNotification) && !IsMessageElementSubscribed(*copy)) {
     return nullptr;
   }
   HistoryRecord record =
       notify::DescribeNotification(notification, HistoryDataType::kMessage, copy->GetOID());
-  record.subject = TextOf(*copy, key::kSubject);
-  record.id1 = IdOf(notification, key::kMessageId);
-  record.id2 = IdOf(notification, key::kDatabaseId);
+  record.subject = GetText(*copy, key::kSubject);
+  record.id1 = GetId(notification, key::kMessageId);
+  record.id2 = GetId(notification, key::kDatabaseId);
   record.operation = GetNotifiedOperation(notification);
   HNoticeHistory& entry = GetMentionHistoryList().AddHistory(record);
   NoteLink(entry, *copy);
@@ -149,15 +155,15 @@ HNoticeHistory* AddMessageNotificationHistory(HObject& notification) {
 }
 
 HNoticeHistory* AddForumNotificationHistory(HObject& notification) {
-  const uint32_t id = IdOf(notification, "BID");
+  const uint32_t id = GetId(notification, "BID");
   HTarget* message = FindMessage(id, MessageKind::kBulletin);
   if (message && !dynamic_cast<HMessage*>(message)) throw HServerException(kErrorWrongClass);
-  HTarget* box = message ? FindRelated(*message, key::kBox) : nullptr;
+  HTarget* box = message ? FindRelated(message, key::kBox) : nullptr;
   if (!box) return nullptr;
   HistoryRecord record = notify::DescribeNotification(notification, HistoryDataType::kForum, id);
-  record.subject = TextOf(*message, key::kSubject);
-  record.id1 = IdOf(*box, key::kGroupId);
-  record.id2 = IdOf(*box, key::kCategoryId);
+  record.subject = GetText(*message, key::kSubject);
+  record.id1 = GetId(*box, key::kGroupId);
+  record.id2 = GetId(*box, key::kCategoryId);
   HNoticeHistory& entry = GetMentionHistoryList().AddHistory(record);
   notify::CopyParameters(notification, {"BID", kFollowNumberOfNotification}, entry);
   entry.SetProperty(key::kGroupId, record.id1);

@@ -10,6 +10,8 @@
 #include "apps/messages/personal/copies.h"
 #include "apps/notify/alerts/mention_alerts.h"
 #include "apps/notify/notifications/simple_replies.h"
+#include "server/relations.h"
+#include "server/stored.h"
 
 using namespace messages;
 
@@ -21,13 +23,13 @@ HString GetItemKey(const MessageAddress& address) {
 }
 
 HString GetFollowKey(const MessageAddress& address, HObject& follow) {
-  return HString::Formatted("%s-%lu", GetItemKey(address), IdOf(follow, kFollowNumber));
+  return HString::Formatted("%s-%lu", GetItemKey(address), GetId(follow, kFollowNumber));
 }
 
 HString GetBoxQuery(HObject& entry) {
   HTarget& box = GetEntryBox(entry);
-  return HString::Formatted("&GID=%lu&CID=%lu", IdOf(box, key::kGroupId),
-                            IdOf(box, key::kCategoryId));
+  return HString::Formatted("&GID=%lu&CID=%lu", GetId(box, key::kGroupId),
+                            GetId(box, key::kCategoryId));
 }
 
 }  // namespace
@@ -44,8 +46,8 @@ void InitMessageMentionAlert(HInternalAlertData& alert, const MessageAddress& ad
   }
   // The recipient finds his copy under the message's time.
   if (!address.IsEntry()) alert.SetCreator(*message, key::kCreatorId, key::kCreator, key::kCreated);
-  alert.subject = TextOf(*message, key::kSubject);
-  alert.data = notify::MakeExcerpt(TextOf(follow ? *follow : *message, key::kData));
+  alert.subject = GetText(*message, key::kSubject);
+  alert.data = notify::MakeExcerpt(GetText(follow ? *follow : *message, key::kData));
   notify::AddCommentLines(alert);
 }
 
@@ -71,9 +73,9 @@ void PostMentionRemoved(const MessageAddress& address, HObject& follow) {
 }
 
 bool IsForumNotificationValid(HObject& notification) {
-  HTarget* entry = FindMessage(IdOf(notification, "BID"), MessageKind::kBulletin);
-  return entry && FindRelated(*entry, key::kBox) && !IsBulletinBoxReadDenied(*entry) &&
-         !IsSet(*entry, key::kDisableFollow) && !IsWaiting(*entry);
+  HTarget* entry = FindMessage(GetId(notification, "BID"), MessageKind::kBulletin);
+  return entry && FindRelated(entry, key::kBox) && !IsBulletinBoxReadDenied(*entry) &&
+         !HasFlag(*entry, key::kDisableFollow) && !IsWaiting(*entry);
 }
 
 bool IsMessageNotificationValid(HObject& notification) {
@@ -82,7 +84,7 @@ bool IsMessageNotificationValid(HObject& notification) {
   const bool has_received =
       received && !IsFolderElementOut(*received) && !IsFolderElementInTrash(*received);
   if (!has_received && (!sent || IsFolderElementInTrash(*sent))) return false;
-  return IsSet(notification, "FNUM") || IsMessageElementSubscribed(sent ? *sent : *received);
+  return HasFlag(notification, "FNUM") || IsMessageElementSubscribed(sent ? *sent : *received);
 }
 
 namespace messages {
@@ -91,20 +93,20 @@ void PostReplyAlert(ReplyAlert due, const MessageAddress& address, HObject& mess
                     HObject& target) {
   const bool is_follow = &target != &message;
   const uint32_t item_id = is_follow ? target.GetOID() : 0;
-  const uint32_t author = IdOf(target, key::kCreatorId);
+  const uint32_t author = GetId(target, key::kCreatorId);
   if (due == ReplyAlert::kNone || author == 0) return;  // nobody has written an imported entry
   if (due == ReplyAlert::kWithdraw) {
     return PostSimpleReplyDeleteAlert(GetItemKey(address), item_id, author);
   }
-  const HString text = TextOf(target, key::kData);
+  const HString text = GetText(target, key::kData);
   PostSimpleReplyAlert({.item_key = GetItemKey(address),
                         .item_id = item_id,
                         .users = GetSimpleReplyUsers(target),
-                        .subject = TextOf(message, key::kSubject),
+                        .subject = GetText(message, key::kSubject),
                         .text = text.IsEmpty() && is_follow ? GetFirstFileName(target) : text,
                         .url = address.IsEntry() ? GetBoxQuery(message) : HString(),
                         .owner = author,
-                        .label = TextOf(message, kSimpleReplyName)});
+                        .label = GetText(message, kSimpleReplyName)});
 }
 
 HTarget* FindNotifiedCopy(HObject& notification) {

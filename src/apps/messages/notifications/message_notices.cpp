@@ -7,15 +7,17 @@
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "apps/notify/alerts/private_alerts.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
 namespace {
 
 void FillFromCopy(HInternalAlertData& alert, HObject& copy) {
-  alert.modifier.name = TextOf(copy, IsUnreadMessage(copy) ? key::kCreator : key::kModifier);
+  alert.modifier.name = GetText(copy, IsUnreadMessage(copy) ? key::kCreator : key::kModifier);
   alert.modification_time = TimeOf(copy, key::kModified);
-  alert.data = TextOf(copy, key::kExcerpt);
+  alert.data = GetText(copy, key::kExcerpt);
   alert.file_count = copy.GetProperty(key::kFileCount).GetLong();
 }
 
@@ -23,9 +25,9 @@ void FillFromMessage(HInternalAlertData& alert, HObject& copy, HObject& message)
   const bool was_edited = WasLastEdited(copy);
   HObject* follow = was_edited || IsUnreadMessage(copy) ? nullptr : FindNewestFollow(message);
   HObject& source = follow ? *follow : message;
-  alert.modifier.name = TextOf(source, was_edited ? key::kEditor : key::kCreator);
+  alert.modifier.name = GetText(source, was_edited ? key::kEditor : key::kCreator);
   alert.modification_time = TimeOf(message, key::kModified);
-  alert.data = TextOf(source, key::kData);
+  alert.data = GetText(source, key::kData);
   if (!was_edited) return;
   HCollection* older = AsCollection(message.GetObject(key::kOlderFiles));
   alert.file_count = CountFileIds(message) + (older ? older->GetCount() : 0);
@@ -60,9 +62,9 @@ bool FillNoticeFromFolderElement(HInternalAlertData& alert, HObject& element) {
   alert.db_type = element.GetProperty(key::kDatabaseType);
   alert.db_key = element.GetProperty(key::kDatabaseId);
   alert.SetCreator(element, key::kCreatorId, key::kCreator, key::kCreated);
-  alert.modifier.id = IdOf(element, key::kModifierId);
-  alert.subject = TextOf(element, key::kSubject);
-  if (address.IsDistributed() || IsFormerReceiver(address, GetLoginId())) {
+  alert.modifier.id = GetId(element, key::kModifierId);
+  alert.subject = GetText(element, key::kSubject);
+  if (address.IsDistributed() || IsFormerReceiver(address, RequireLoginUserId())) {
     FillFromCopy(alert, element);
   } else if (HTarget* message = FindMessageFor(address)) {
     FillFromMessage(alert, element, *message);

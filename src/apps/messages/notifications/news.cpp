@@ -21,7 +21,7 @@ using notify::News;
 namespace {
 
 std::vector<HObject*> ListLatest(HTimeStampMap* list) {
-  return notify::ListMembersBackward(list, notify::kTopPageDepth);
+  return notify::ListEntriesBackward(list, notify::kTopPageDepth);
 }
 
 bool IsNewsOfBoard(HObject& entry) {

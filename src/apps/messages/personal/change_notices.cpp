@@ -15,9 +15,10 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
-#include "apps/objects/copy_properties.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/stored.h"
 #include "system/data_system.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -49,7 +50,8 @@ void MoveToFront(HVector& list, uint32_t message_id) {
 // True, once, for each notice of the login user about that message.
 bool TakeNotice(HObject& message, const MembershipNotices& notices) {
   if (TimeOf(message, key::kCreated) == 0 || TimeOf(message, key::kModified) == 0) return false;
-  const HValue posted = RecordValue(GetNoticesOf(GetLoginId()), notices.times, message.GetOID());
+  const HValue posted =
+      RecordValue(GetNoticesOf(RequireLoginUserId()), notices.times, message.GetOID());
   const HValue applied = RecordValue(GetPersonalCabinet(), notices.times, message.GetOID());
   if (!posted.IsEmpty() && !applied.IsEmpty() && applied.GetLong() >= posted.GetLong())
     return false;
@@ -58,12 +60,12 @@ bool TakeNotice(HObject& message, const MembershipNotices& notices) {
 }
 
 void ReceiveNewMessages(HObject& notices) {
-  const std::vector<uint32_t> ids = IdsOf(GetPersonalCabinet(), kReceived);
+  const std::vector<uint32_t> ids = ListIds(GetPersonalCabinet().GetObject(kReceived));
   std::unordered_set<uint32_t> applied(ids.begin(), ids.end());
-  const std::vector<uint32_t> received = IdsOf(notices, kReceived);
+  const std::vector<uint32_t> received = ListIds(notices.GetObject(kReceived));
   for (const uint32_t id : received | std::views::reverse) {
     if (!applied.insert(id).second) continue;
-    GetItemsChild(GetPersonalCabinet(), kReceived).Add(id);
+    GetOrCreateValues(GetPersonalCabinet(), kReceived).Add(id);
     HTarget* message = FindStored(id);
     if (!message || TimeOf(*message, key::kModified) == 0 || !IsStillWanted(message)) continue;
     if (FindStoredFolderElementOf(*message, CopyKind::kReceived)) continue;
@@ -73,7 +75,7 @@ void ReceiveNewMessages(HObject& notices) {
 
 void ApplyMembershipNotices(HObject& entry, const MembershipNotices& notices,
                             const MembershipNotices& opposite, bool (*apply)(HTarget& message)) {
-  for (const uint32_t id : IdsOf(entry, notices.list)) {
+  for (const uint32_t id : ListIds(entry.GetObject(notices.list))) {
     const HValue time = RecordValue(entry, notices.times, id);
     const bool is_overtaken =
         !time.IsEmpty() && time.GetLong() < RecordValue(entry, opposite.times, id).GetLong();
@@ -101,7 +103,7 @@ bool IsUpToDate(HObject& copy, HObject& message) {
 }  // namespace
 
 HVector& GetMessageUserList(uint32_t user_id, const char* name) {
-  return GetItemsChild(GetNoticesOf(user_id), name);
+  return GetOrCreateValues(GetNoticesOf(user_id), name);
 }
 
 HRecord& GetDeletedMessageRecord(HObject& user_entry) { return GetRecord(user_entry, kDeleted); }
@@ -109,15 +111,15 @@ HRecord& GetDeletedMessageRecord(HObject& user_entry) { return GetRecord(user_en
 void PostMessageChangeNotices(HObject& message) {
   RequireReceivers(message, kErrorObjectMissing);
   Touch(message);
-  MoveToFrontOfUserList(IdOf(message, key::kCreatorId), message.GetOID(), kSentChanged);
-  for (const uint32_t id : IdsOf(message, key::kReceiverIds)) {
+  MoveToFrontOfUserList(GetId(message, key::kCreatorId), message.GetOID(), kSentChanged);
+  for (const uint32_t id : ListIds(message.GetObject(key::kReceiverIds))) {
     MoveToFrontOfUserList(id, message.GetOID(), kReceivedChanged);
   }
 }
 
 void PostMessageDeleteNotices(HObject& message) {
-  std::vector<uint32_t> users = IdsOf(message, key::kReceiverIds);
-  users.push_back(IdOf(message, key::kCreatorId));
+  std::vector<uint32_t> users = ListIds(message.GetObject(key::kReceiverIds));
+  users.push_back(GetId(message, key::kCreatorId));
   for (const uint32_t id : users) {
     RecordDeletedForUser(id, message.GetOID(), message.GetProperty(key::kCreated));
   }
@@ -125,7 +127,7 @@ void PostMessageDeleteNotices(HObject& message) {
 
 void MoveToFrontOfUserList(uint32_t user_id, uint32_t message_id, const char* name) {
   if (HTarget* entry = FindEntryToTell(user_id)) {
-    MoveToFront(GetItemsChild(*entry, name), message_id);
+    MoveToFront(GetOrCreateValues(*entry, name), message_id);
   }
 }
 
@@ -149,25 +151,26 @@ void PostMembershipNotice(HObject& message, uint32_t user_id, const MembershipNo
   for (const char* times : {kAddedNotices.times, kDroppedNotices.times}) {
     time = std::max(time, RecordValue(entry, times, message.GetOID()).GetLong() + 1);
   }
-  MoveToFront(GetItemsChild(entry, notices.list), message.GetOID());
+  MoveToFront(GetOrCreateValues(entry, notices.list), message.GetOID());
   GetRecord(entry, notices.times).SetValueAt(message.GetOID(), HValue::TimeStamp(time));
 }
 
 }  // namespace messages
 
 void ReceiveStoredMessages(StoreAfterUse store) {
-  if (HTarget* notices = FindMessageUserEntry(GetLoginId(), MessageKind::kPersonal)) {
+  if (HTarget* notices = FindMessageUserEntry(RequireLoginUserId(), MessageKind::kPersonal)) {
     ReceiveNewMessages(*notices);
     ApplyAddedAndLeftMessages();
-    RefreshFolderElementsOfMessages(IdsOf(*notices, kReceivedChanged), CopyKind::kReceived);
-    RefreshFolderElementsOfMessages(IdsOf(*notices, kSentChanged), CopyKind::kSent);
+    RefreshFolderElementsOfMessages(ListIds(notices->GetObject(kReceivedChanged)),
+                                    CopyKind::kReceived);
+    RefreshFolderElementsOfMessages(ListIds(notices->GetObject(kSentChanged)), CopyKind::kSent);
     RemoveCopiesOfDeleted(*notices);
   }
   if (store == StoreAfterUse::kClosed) CloseMessageStore(MessageKind::kPersonal);
 }
 
 void ApplyAddedAndLeftMessages() {
-  HTarget& entry = GetNoticesOf(GetLoginId());
+  HTarget& entry = GetNoticesOf(RequireLoginUserId());
   ApplyMembershipNotices(entry, kAddedNotices, kDroppedNotices, ApplyReceiverAddNotice);
   ApplyMembershipNotices(entry, kDroppedNotices, kAddedNotices, ApplyReceiverOutNotice);
 }
@@ -193,17 +196,16 @@ bool ApplyReceiverOutNotice(HTarget& message) {
 
 void RefreshStoredFolderElement(HObject& message, CopyKind kind) {
   HTarget* copy = FindStoredFolderElementOf(message, kind);
-  HTarget* visible = FindVisibleMessage(MessageAddress::OfMessage(message), GetLoginId());
+  HTarget* visible = FindVisibleMessage(MessageAddress::OfMessage(message), RequireLoginUserId());
   if (!copy || !visible) return;
   const HValue modified = visible->GetProperty(key::kModified);
   if (modified.IsEmpty() || IsUpToDate(*copy, *visible)) return;
   if (IsAfterDropping(*copy, modified.GetLong())) return;
-  CopyProperties(*visible,
+  CopyProperties(*copy, *visible,
                  {key::kSubject, key::kModifierId, key::kEdited, key::kEditorId, key::kEditor,
-                  key::kEditorGroup},
-                 *copy);
+                  key::kEditorGroup});
   SetElementChangeTime(*copy, modified);
-  if (copy->GetProperty(key::kFileCount).IsEmpty()) {
+  if (!HasValue(*copy, key::kFileCount)) {
     copy->SetProperty(key::kFileCount, CountFileIds(*visible));
   }
 }
@@ -221,7 +223,7 @@ void ClearUserMessageProfile() {
   for (const char* name : {kReceived, kAddedNotices.times, kDroppedNotices.times}) {
     GetPersonalCabinet().RemoveObject(name);
   }
-  HTarget* entry = FindMessageUserEntry(GetLoginId(), MessageKind::kPersonal);
+  HTarget* entry = FindMessageUserEntry(RequireLoginUserId(), MessageKind::kPersonal);
   if (!entry) return;
   for (const char* name : {kReceived, kReceivedChanged, kSentChanged, kDeleted, kAddedNotices.list,
                            kAddedNotices.times, kDroppedNotices.list, kDroppedNotices.times}) {

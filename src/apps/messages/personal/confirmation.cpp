@@ -7,6 +7,8 @@
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/personal/read_status.h"
 #include "apps/messages/stored.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -33,14 +35,14 @@ int32_t GetMessageReaderCount(HObject& message) { return GetStatus().CountReader
 
 HMessageStatusFileManager& GetMessageReadStatus(const MessageAddress& address) {
   HTarget& message = GetMessageFor(address);
-  HTarget* visible = FindVisibleMessage(address, GetLoginId());
+  HTarget* visible = FindVisibleMessage(address, RequireLoginUserId());
   GetStatus().LoadReaders(visible ? *visible : message);
   return GetStatus();
 }
 
 void ConfirmMessage(HTarget& element) {
-  if (!IsMessageElement(element) || !element.GetProperty(key::kDroppedAt).IsEmpty()) return;
-  const uint32_t user_id = GetLoginId();
+  if (!IsMessageElement(element) || HasValue(element, key::kDroppedAt)) return;
+  const uint32_t user_id = RequireLoginUserId();
   const MessageAddress address = MessageAddress::OfCopy(element);
   HTarget* message = FindMessageFor(address);
   if (message && IsDropped(*message, user_id)) return;
@@ -62,13 +64,14 @@ void AskForConfirmation(HTarget& copy) {
 }
 
 void AskForConfirmation(HTarget& copy, HObject& message) {
-  if (HasReadTimes(message) && !HasUserReadMessage(message, GetLoginId())) AskForConfirmation(copy);
+  if (HasReadTimes(message) && !HasUserReadMessage(message, RequireLoginUserId()))
+    AskForConfirmation(copy);
 }
 
 void ConfirmByAnswer(HTarget& message) {
   if (!HasReadTimes(message)) return;
-  if (IsReceiver(message, GetLoginId())) {
-    GetStatus().RecordReader(message, GetLoginId(), GetNow());
+  if (IsReceiver(message, RequireLoginUserId())) {
+    GetStatus().RecordReader(message, RequireLoginUserId(), GetNow());
     if (HTarget* copy = FindStoredFolderElementOf(message, CopyKind::kReceived)) {
       ConfirmFolderElement(*copy);
     }

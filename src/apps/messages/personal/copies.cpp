@@ -10,7 +10,8 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
-#include "apps/objects/copy_properties.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -50,18 +51,18 @@ HTarget& CreateSenderFolderElement(HObject& message) {
   const MessageAddress address = MessageAddress::OfMessage(message);
   const HValue created = message.GetProperty(key::kCreated);
   HTarget& copy = NewCopy(address, created, created);
-  CopyProperties(message, {key::kSubject, key::kCreatorId, key::kCreator}, copy);
+  CopyProperties(copy, message, {key::kSubject, key::kCreatorId, key::kCreator});
   copy.SetProperty(key::kSent, true);
   copy.SetProperty(key::kFileCount, CountFileIds(message));
   if (address.IsDistributed()) {
-    CopyProperties(message, {key::kReceiversText}, copy);
+    CopyProperties(copy, message, {key::kReceiversText});
     copy.SetProperty(key::kReceiverCount, GetReceiverCount(message));
     copy.SetProperty(key::kExcerpt, message.GetProperty(key::kData));
     if (HasReadTimes(message)) SetElementUseConfirm(copy, true);
   }
   FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kSent));
   // Otherwise his received copy will stand there.
-  if (!IsReceiver(message, GetLoginId())) AddToPersonalSenderIndex(copy);
+  if (!IsReceiver(message, RequireLoginUserId())) AddToPersonalSenderIndex(copy);
   return copy;
 }
 
@@ -94,12 +95,14 @@ namespace messages {
 MessageCopies FindCopies(const MessageAddress& address, const HValue& created) {
   MessageCopies copies;
   for (HTarget* copy : ListCopies(address, created)) {
-    (IsSet(*copy, key::kSent) ? copies.sent : copies.received) = copy;
+    (HasFlag(*copy, key::kSent) ? copies.sent : copies.received) = copy;
   }
   return copies;
 }
 
-bool IsStillWanted(HObject* message) { return !message || !HasDeleted(*message, GetLoginId()); }
+bool IsStillWanted(HObject* message) {
+  return !message || !HasDeleted(*message, RequireLoginUserId());
+}
 
 HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HValue& modified) {
   HTarget& copy = CreateFolderElement(ElementType::kMessage, created, modified);
@@ -113,11 +116,11 @@ HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HVa
 
 HTarget& FileReceivedCopy(HObject& message) {
   const MessageAddress address = MessageAddress::OfMessage(message);
-  HTarget* frozen = FindOutCopyForUser(message, GetLoginId());
+  HTarget* frozen = FindOutCopyForUser(message, RequireLoginUserId());
   HObject& visible = frozen ? *frozen : message;
   HTarget& copy =
       NewCopy(address, message.GetProperty(key::kCreated), visible.GetProperty(key::kModified));
-  CopyProperties(visible, {key::kSubject, key::kCreatorId, key::kCreator}, copy);
+  CopyProperties(copy, visible, {key::kSubject, key::kCreatorId, key::kCreator});
   copy.SetProperty(key::kFileCount, CountFileIds(visible));
   FileElementByFilters(copy);
   AddToPersonalSenderIndex(copy);
@@ -129,7 +132,8 @@ void MarkCopyDropped(HTarget* copy, HObject* message) {
   if (!copy) return;
   SetFolderElementOut(*copy, true);
   RemoveUnconfirmedElement(*copy);
-  const HValue time = message ? RecordValue(*message, key::kDroppedTimes, GetLoginId()) : HValue();
+  const HValue time =
+      message ? RecordValue(*message, key::kDroppedTimes, RequireLoginUserId()) : HValue();
   if (!time.IsEmpty()) copy->SetProperty(key::kDroppedAt, time);
 }
 
@@ -148,9 +152,10 @@ bool IsAfterDropping(HObject& copy, int32_t time) {
 bool IsCopyNew(HObject& copy) {
   if (!IsMessageElement(copy)) return false;
   if (IsUnreadMessage(copy)) return true;
-  const uint32_t modifier_id = IdOf(copy, key::kModifierId);
+  const uint32_t modifier_id = GetId(copy, key::kModifierId);
   const int32_t seen = std::max(TimeOf(copy, key::kAccessed), TimeOf(copy, key::kCreated));
-  return modifier_id != 0 && modifier_id != GetLoginId() && TimeOf(copy, key::kModified) > seen;
+  return modifier_id != 0 && modifier_id != RequireLoginUserId() &&
+         TimeOf(copy, key::kModified) > seen;
 }
 
 }  // namespace messages

@@ -4,7 +4,8 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
-#include "server/children.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 #include "system/personal_logic.h"
 
 namespace messages {
@@ -18,27 +19,28 @@ constexpr std::initializer_list<const char*> kFields = {
     "Group", "Subject", "Data", "UseConfirm", "DBID", "MID", "EID", "ETS", "R", "RM"};
 
 HTarget& GetDraft() {
-  return GetChildObject(GetChildObject(HPersonalLogic::GetPersonalRoot(), "Message"), "Temp");
+  return GetOrCreateChild(GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), "Message"), "Temp");
 }
 
 void ChangeReceivers(HTarget& draft, const MessageForm& form) {
   for (const uint32_t id : form.GetIds(kTakenOff)) RemoveFromList(draft, kReceivers, id);
-  for (const uint32_t id : form.GetIds("UID")) AddToList(draft, kReceivers, id);
+  for (const uint32_t id : form.GetIds("UID")) AddOnce(GetOrCreateValues(draft, kReceivers), id);
 }
 
 void KeepContents(HTarget& draft, const MessageForm& form) {
   form.CopyTo(draft, kFields);
-  for (const uint32_t id : form.GetIds(kTakenOff)) AddToList(draft, kFilesTakenOff, id);
+  for (const uint32_t id : form.GetIds(kTakenOff))
+    AddOnce(GetOrCreateValues(draft, kFilesTakenOff), id);
   for (const uint32_t id : form.GetDraftIds()) RemoveFromList(draft, kFilesTakenOff, id);
 }
 
 void AddressReceiversOf(HTarget& draft, const MessageAddress& address) {
-  HTarget* message = FindVisibleMessage(address, GetLoginId());
+  HTarget* message = FindVisibleMessage(address, RequireLoginUserId());
   // A frozen copy still has him among its receivers.
-  if (!message || !IsSenderOrReceiver(*message, GetLoginId())) {
+  if (!message || !IsSenderOrReceiver(*message, RequireLoginUserId())) {
     throw HServerException(kErrorNoRight);
   }
-  SetList(draft, kReceivers, IdsOf(*message, key::kReceiverIds));
+  SetIds(GetOrCreateValues(draft, kReceivers), ListIds(message->GetObject(key::kReceiverIds)));
 }
 
 }  // namespace
@@ -47,7 +49,8 @@ void ClearDraft() {
   HTarget& draft = GetDraft();
   for (const char* name : kFields) draft.RemoveProperty(name);
   draft.RemoveProperty("CanFollow");
-  for (const char* list : {kReceivers, kFilesTakenOff, key::kFileIds}) SetList(draft, list, {});
+  for (const char* list : {kReceivers, kFilesTakenOff, key::kFileIds})
+    SetIds(GetOrCreateValues(draft, list), {});
 }
 
 void UpdateDraft(const MessageForm& form) {
@@ -63,6 +66,6 @@ void UpdateDraft(const MessageForm& form) {
   }
 }
 
-std::vector<uint32_t> GetDraftReceivers() { return IdsOf(GetDraft(), kReceivers); }
+std::vector<uint32_t> GetDraftReceivers() { return ListIds(GetDraft().GetObject(kReceivers)); }
 
 }  // namespace messages

@@ -8,7 +8,7 @@
 #include "apps/messages/personal/read_status.h"
 #include "apps/messages/stored.h"
 #include "objectdb/model/container_list.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 
 using namespace messages;
 
@@ -33,7 +33,7 @@ HTarget& NewFrozenCopy(HTarget& message) {
 void FreezeFileNames(HObject& message, HObject& copy) {
   uint32_t number = 0;
   const auto note = [&](HObject& file) {
-    AddToList(copy, key::kFileIds, ++number);
+    AddOnce(GetOrCreateValues(copy, key::kFileIds), ++number);
     GetRecord(copy, "FileNames").SetValueAt(number, file.GetProperty(key::kFileName));
   };
   HListWalk older(AsCollection(message.GetObject(key::kOlderFiles)));
@@ -48,7 +48,7 @@ void FreezeFollows(HObject& message, HObject& copy) {
   for (HMapWalk follows(FindMessageFollows(message)); HObject* follow = follows.Next();) {
     const HString name = GetFirstFileName(*follow);
     if (!name.IsEmpty()) GetRecord(copy, "FollowFileNames").SetValueAt(follow->GetOID(), name);
-    const uint32_t writer = IdOf(*follow, key::kCreatorId);
+    const uint32_t writer = GetId(*follow, key::kCreatorId);
     if (RecordValue(message, key::kLastFollowIds, writer).GetDWord() != follow->GetOID()) continue;
     GetRecord(copy, "LastFollowDatas").SetValueAt(writer, follow->GetProperty(key::kData));
     GetRecord(copy, "LastFollowTimes").SetValueAt(writer, follow->GetProperty(key::kCreated));
@@ -73,7 +73,7 @@ HTarget* FindOutCopyForUser(HObject& message, uint32_t user_id) {
 void ClearReceiverOutState(HObject& message, uint32_t user_id) {
   if (HTarget* copy = FindOutCopyForUser(message, user_id)) {
     RemoveFromList(*copy, kViewers, user_id);
-    if (IdsOf(*copy, kViewers).empty()) {
+    if (ListIds(copy->GetObject(kViewers)).empty()) {
       AsMap(message.GetObject(kFrozenCopies))
           ->RemoveByKey(RecordValue(message, key::kDroppedTimes, user_id));
     }
@@ -88,7 +88,7 @@ void ClearReceiverOutState(HObject& message, uint32_t user_id) {
 HObject* CopyChildTo(HObject& source, const char* name, HObject& target) {
   HObject* child = source.GetObject(name);
   if (const HVector* list = AsVector(child); list && !list->IsEmpty()) {
-    HVector& copy = GetItemsChild(target, name);
+    HVector& copy = GetOrCreateValues(target, name);
     for (int32_t i = 0; i < list->GetCount(); ++i) copy.Add(list->GetAt(i));
   } else if (HRecord* record = AsRecord(child); record && !record->IsEmpty()) {
     HRecord& copy = GetRecord(target, name, record->GetClassName());
@@ -113,8 +113,8 @@ void FreezeFor(HTarget& message, std::span<const uint32_t> user_ids) {
   FreezeFollows(message, copy);
   FreezeReaders(message, copy);
   for (const uint32_t id : user_ids) {
-    AddToList(copy, kViewers, id);
-    AddToList(message, key::kDroppedIds, id);
+    AddOnce(GetOrCreateValues(copy, kViewers), id);
+    AddOnce(GetOrCreateValues(message, key::kDroppedIds), id);
     GetRecord(message, key::kDroppedTimes).SetValueAt(id, copy.GetProperty(key::kDroppedAt));
     RemoveFromList(message, key::kReceiverIds, id);
   }

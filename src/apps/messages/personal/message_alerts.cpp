@@ -14,6 +14,8 @@
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "apps/notify/alerts/spool.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -36,8 +38,8 @@ void DescribeChange(HInternalAlertData& alert, MessageEvent event, HObject& mess
   if (event == MessageEvent::kDelete || event == MessageEvent::kOut) return;
   HObject* follow = event == MessageEvent::kFollow ? FindNewestFollow(message) : nullptr;
   HObject& source = follow ? *follow : message;
-  alert.data = notify::MakeExcerpt(TextOf(source, key::kData));
-  if (source.GetProperty(key::kEdited).IsEmpty()) {
+  alert.data = notify::MakeExcerpt(GetText(source, key::kData));
+  if (!HasValue(source, key::kEdited)) {
     alert.SetModifier(source, key::kCreatorId, key::kCreator, key::kCreated);
   } else {
     alert.SetModifier(source, key::kEditorId, key::kEditor, key::kEdited);
@@ -51,23 +53,23 @@ HInternalAlertData MakeAlert(MessageEvent event, HObject& message) {
   alert.db_key = message.GetProperty(key::kDatabaseId);
   alert.SetItemID(message.GetOID());
   alert.SetCreator(message, key::kCreatorId, key::kCreator, key::kCreated);
-  alert.subject = TextOf(message, key::kSubject);
+  alert.subject = GetText(message, key::kSubject);
   alert.file_count = CountFileIds(message);
   DescribeChange(alert, event, message);
   const int32_t edited = notify::GetSeconds(message, key::kEdited);
-  alert.lines = {TextOf(message, key::kReceiversText), HasReadTimes(message) ? "1" : "0",
+  alert.lines = {GetText(message, key::kReceiversText), HasReadTimes(message) ? "1" : "0",
                  HValue(GetReceiverCount(message)).GetString(),
                  edited != 0 ? HValue(edited).GetString() : HString()};
   return alert;
 }
 
 std::vector<uint32_t> ListConcerned(MessageEvent event, HObject& message) {
-  const uint32_t sender = IdOf(message, key::kCreatorId);
-  std::vector<uint32_t> ids = IdsOf(message, key::kReceiverIds);
+  const uint32_t sender = GetId(message, key::kCreatorId);
+  std::vector<uint32_t> ids = ListIds(message.GetObject(key::kReceiverIds));
   if (event == MessageEvent::kOut) std::erase(ids, sender);
   if (event != MessageEvent::kCreate && !IsReceiver(message, sender)) ids.push_back(sender);
   if (event == MessageEvent::kDelete) {
-    std::ranges::copy(IdsOf(message, key::kDroppedIds), std::back_inserter(ids));
+    std::ranges::copy(ListIds(message.GetObject(key::kDroppedIds)), std::back_inserter(ids));
   }
   std::erase_if(ids, [](uint32_t id) { return !FindUser(id); });
   return ids;
@@ -91,7 +93,7 @@ class Delivery {
   void Create() const {
     if (HTarget* copy = FindCopies().received) return UpdateAsNew(*copy);
     // Only the sender can have acted on the message before this copy has come.
-    HTarget* message = alert_.creator.id == GetLoginId() ? FindMessage() : nullptr;
+    HTarget* message = alert_.creator.id == RequireLoginUserId() ? FindMessage() : nullptr;
     if (!IsStillWanted(message)) return;
     HTarget& copy = FileCopy();
     if (message) {

@@ -4,7 +4,9 @@
 #include <unordered_set>
 
 #include "apps/messages/stored.h"
+#include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 using namespace messages;
 
@@ -24,7 +26,7 @@ bool IsFormerReceiver(const MessageAddress& address, uint32_t user_id) {
 
 void CheckReceiverOperation(HObject& message, ReceiverOperation operation) {
   RequireReceivers(message, kErrorInternal);
-  const uint32_t user_id = GetLoginId();
+  const uint32_t user_id = RequireLoginUserId();
   if (!HasDeleted(message, user_id)) {
     if (IsSenderOrReceiver(message, user_id)) return;
     if (!IsOutReceiver(message, user_id)) throw HServerException(kErrorNoRight);
@@ -39,44 +41,45 @@ bool CanEditMessage(HObject& message, uint32_t user_id, DeletedReceivers deleted
   if (IsOutReceiver(message, user_id)) return false;
   if (deleted == DeletedReceivers::kRefused && HasDeleted(message, user_id)) return false;
   if (message.GetObject(key::kReceiverIds) && !IsReceiver(message, user_id)) return false;
-  return IsSet(message, key::kEditable) || !FindUser(IdOf(message, key::kCreatorId));
+  return HasFlag(message, key::kEditable) || !FindUser(GetId(message, key::kCreatorId));
 }
 
 void MarkMessageDeleted(HObject& message, const HValue& time, MessageRemoval removal) {
-  const uint32_t user_id = GetLoginId();
+  const uint32_t user_id = RequireLoginUserId();
   if (removal == MessageRemoval::kRestored) {
     return RemoveFromList(message, key::kDeletedIds, user_id);
   }
-  AddToList(message, key::kDeletedIds, user_id);
+  AddOnce(GetOrCreateValues(message, key::kDeletedIds), user_id);
   GetRecord(message, key::kDeletedTimes).SetValueAt(user_id, time);
-  if (removal == MessageRemoval::kForGood) AddToList(message, key::kRemovedIds, user_id);
+  if (removal == MessageRemoval::kForGood)
+    AddOnce(GetOrCreateValues(message, key::kRemovedIds), user_id);
 }
 
 bool AllParticipantsRemoved(HObject& message) {
   RequireReceivers(message, kErrorObjectMissing);
-  const std::vector<uint32_t> ids = IdsOf(message, key::kRemovedIds);
+  const std::vector<uint32_t> ids = ListIds(message.GetObject(key::kRemovedIds));
   const std::unordered_set<uint32_t> removed(ids.begin(), ids.end());
   const auto has_removed = [&removed](uint32_t id) { return removed.contains(id); };
-  return has_removed(IdOf(message, key::kCreatorId)) &&
-         std::ranges::all_of(IdsOf(message, key::kReceiverIds), has_removed) &&
-         std::ranges::all_of(IdsOf(message, key::kDroppedIds), has_removed);
+  return has_removed(GetId(message, key::kCreatorId)) &&
+         std::ranges::all_of(ListIds(message.GetObject(key::kReceiverIds)), has_removed) &&
+         std::ranges::all_of(ListIds(message.GetObject(key::kDroppedIds)), has_removed);
 }
 
 HString GetFirstReceiverName(const MessageAddress& address) {
   const uint32_t id = GetFirstReceiverID(address);
   if (id == 0) return HString();
-  if (HTarget* user = FindUser(id)) return TextOf(*user, key::kName);
+  if (HTarget* user = FindUser(id)) return GetText(*user, key::kName);
   return RecordValue(GetMessageFor(address), key::kReceiverNames, id).GetString();
 }
 
 uint32_t GetFirstReceiverID(const MessageAddress& address) {
   HTarget* message = GetCurrentLoginUser() ? FindMessageFor(address) : nullptr;
   if (!message) return 0;
-  const std::vector<uint32_t> receivers = IdsOf(*message, key::kReceiverIds);
+  const std::vector<uint32_t> receivers = ListIds(message->GetObject(key::kReceiverIds));
   for (const uint32_t id : receivers) {
-    if (id != GetLoginId() && FindUser(id)) return id;
+    if (id != RequireLoginUserId() && FindUser(id)) return id;
   }
-  if (IsReceiver(*message, GetLoginId())) return GetLoginId();
+  if (IsReceiver(*message, RequireLoginUserId())) return RequireLoginUserId();
   return receivers.empty() ? 0 : receivers.front();
 }
 
@@ -87,7 +90,7 @@ void RequireReceivers(HObject& message, int32_t error) {
 }
 
 bool IsSender(HObject& message, uint32_t user_id) {
-  return IdOf(message, key::kCreatorId) == user_id;
+  return GetId(message, key::kCreatorId) == user_id;
 }
 
 bool IsReceiver(HObject& message, uint32_t user_id) {

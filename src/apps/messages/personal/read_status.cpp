@@ -6,6 +6,7 @@
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "foundation/page_state.h"
+#include "server/stored.h"
 
 using namespace messages;
 
@@ -125,8 +126,8 @@ int32_t HMessageStatusFileManager::CountReaders(HObject& message) {
   }
   if (!FindReadTimes(message) || !message.GetObject(key::kReceiverIds)) return 0;
   const auto times = ListReadTimes(message);
-  std::vector<uint32_t> users = IdsOf(message, key::kReceiverIds);
-  const uint32_t sender = IdOf(message, key::kCreatorId);
+  std::vector<uint32_t> users = ListIds(message.GetObject(key::kReceiverIds));
+  const uint32_t sender = GetId(message, key::kCreatorId);
   if (!IsReceiver(message, sender)) users.push_back(sender);
   return static_cast<int32_t>(
       std::ranges::count_if(users, [&times](uint32_t id) { return times.contains(id); }));
@@ -141,9 +142,9 @@ bool HMessageStatusFileManager::LoadReaders(HObject& message) {
   RequireReceivers(message, kErrorInternal);
 
   auto times = ListReadTimes(message);
-  const uint32_t sender = IdOf(message, key::kCreatorId);
+  const uint32_t sender = GetId(message, key::kCreatorId);
   if (!IsReceiver(message, sender)) times.erase(sender);
-  std::vector<uint32_t> users = IdsOf(message, key::kReceiverIds);
+  std::vector<uint32_t> users = ListIds(message.GetObject(key::kReceiverIds));
   std::erase(users, sender);
   users.insert(users.begin(), sender);
   for (const uint32_t id : users) {

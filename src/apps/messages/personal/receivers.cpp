@@ -13,6 +13,8 @@
 #include "apps/messages/personal/message_alerts.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
+#include "server/stored.h"
+#include "system/login_user.h"
 #include "system/stamps.h"
 
 using namespace messages;
@@ -36,7 +38,7 @@ HTarget& GetOwnCopy(uint32_t element_id, const MessageAddress& address, int32_t 
 
 Arrivals SetReceivers(HTarget& message, std::span<const uint32_t> user_ids,
                       PresentReceivers present) {
-  const std::vector<uint32_t> before = IdsOf(message, key::kReceiverIds);
+  const std::vector<uint32_t> before = ListIds(message.GetObject(key::kReceiverIds));
   const std::unordered_set<uint32_t> was_receiver(before.begin(), before.end());
   std::unordered_set<uint32_t> named;
   std::vector<uint32_t> receivers;
@@ -56,7 +58,7 @@ Arrivals SetReceivers(HTarget& message, std::span<const uint32_t> user_ids,
   // A copy in the trash still counts, and can be restored.
   std::ranges::copy_if(before, std::back_inserter(receivers),
                        [&](uint32_t id) { return !named.contains(id) && HasDeleted(message, id); });
-  SetList(message, key::kReceiverIds, receivers);
+  SetIds(GetOrCreateValues(message, key::kReceiverIds), receivers);
   return arrivals;
 }
 
@@ -91,17 +93,17 @@ int32_t AddMessageReceivers(HTarget& message, std::span<const uint32_t> user_ids
     for (const uint32_t id : arrivals.returning) PostMembershipNotice(message, id, kAddedNotices);
   }
   for (std::vector<uint32_t> readers : {arrivals.newcomers, arrivals.returning}) {
-    std::erase(readers, GetLoginId());
+    std::erase(readers, RequireLoginUserId());
     GrantThreadFiles(message, readers);
   }
   return static_cast<int32_t>(arrivals.newcomers.size() + arrivals.returning.size());
 }
 
 void UpdateReceiversText(HObject& message) {
-  const std::vector<uint32_t> receivers = IdsOf(message, key::kReceiverIds);
+  const std::vector<uint32_t> receivers = ListIds(message.GetObject(key::kReceiverIds));
   const auto other =
       std::ranges::find_if(receivers, [&message](uint32_t id) { return !IsSender(message, id); });
-  const uint32_t named = other != receivers.end() ? *other : IdOf(message, key::kCreatorId);
+  const uint32_t named = other != receivers.end() ? *other : GetId(message, key::kCreatorId);
   message.SetProperty(key::kReceiversText, receivers.empty()
                                                ? HValue()
                                                : RecordValue(message, key::kReceiverNames, named));
@@ -116,7 +118,7 @@ bool AddReceiversToMessage(uint32_t element_id, const MessageAddress& address,
   message.SetProperty(key::kVersion, GetNow());
   if (address.IsDistributed()) {
     StampModifier(message);
-    UpdateFolderElementOnChange(copy, {.receivers = TextOf(message, key::kReceiversText),
+    UpdateFolderElementOnChange(copy, {.receivers = GetText(message, key::kReceiversText),
                                        .receiver_count = GetReceiverCount(message)});
   }
   return true;
@@ -150,9 +152,11 @@ bool DropMessageReceivers(uint32_t element_id, const MessageAddress& address,
 void ApplyDraftReceivers(uint32_t element_id, const MessageAddress& address,
                          std::span<const uint32_t> user_ids) {
   HTarget& message = GetMessageFor(address);
-  if (!CanEditMessage(message, GetLoginId())) throw HQXException(kErrorMayNotChangeReceivers);
+  if (!CanEditMessage(message, RequireLoginUserId()))
+    throw HQXException(kErrorMayNotChangeReceivers);
   GetOwnCopy(element_id, address, kErrorMayNotAddReceivers);
-  std::vector<uint32_t> leaving = WithoutDeleted(message, IdsOf(message, key::kReceiverIds));
+  std::vector<uint32_t> leaving =
+      WithoutDeleted(message, ListIds(message.GetObject(key::kReceiverIds)));
   std::erase_if(leaving, [user_ids](uint32_t id) { return std::ranges::count(user_ids, id) != 0; });
   if (!leaving.empty()) DropMessageReceivers(element_id, address, leaving);
   AddReceiversToMessage(element_id, address, user_ids);
@@ -163,9 +167,9 @@ namespace messages {
 void AddFurtherReceivers(uint32_t element_id, const MessageAddress& address,
                          std::span<const uint32_t> user_ids) {
   HTarget& message = GetMessageFor(address);
-  if (!CanEditMessage(message, GetLoginId())) throw HQXException(kErrorMayNotAddReceivers);
+  if (!CanEditMessage(message, RequireLoginUserId())) throw HQXException(kErrorMayNotAddReceivers);
   RequireReceivers(message, kErrorInternal);
-  std::vector<uint32_t> all = IdsOf(message, key::kReceiverIds);
+  std::vector<uint32_t> all = ListIds(message.GetObject(key::kReceiverIds));
   all.insert(all.end(), user_ids.begin(), user_ids.end());
   AddReceiversToMessage(element_id, address, WithoutDeleted(message, std::move(all)));
 }

@@ -48,7 +48,7 @@ MessageAddress CreatePrivateMessage(const MessageForm& form,
 
 MessageAddress SendStoredMessage(const MessageForm& form, std::span<const uint32_t> receiver_ids) {
   // Without an entry of his own the sender would hear of no change.
-  GetMessageUserEntry(GetLoginId(), MessageKind::kPersonal);
+  GetMessageUserEntry(RequireLoginUserId(), MessageKind::kPersonal);
   const FileTarget files = PrepareSending(form);
   HTreeSet& messages = GetMessageTreeSet(MessageKind::kPersonal);
   return Dispatch(CreateMessageFromForm(messages, form, MessageKind::kPersonal, files),
@@ -56,9 +56,9 @@ MessageAddress SendStoredMessage(const MessageForm& form, std::span<const uint32
 }
 
 void EditMessageContents(HTarget& message, const MessageForm& form) {
-  if (!CanEditMessage(message, GetLoginId())) throw HQXException(kErrorMayNotEditMessage);
+  if (!CanEditMessage(message, RequireLoginUserId())) throw HQXException(kErrorMayNotEditMessage);
   form.CopyTextsTo(message, {key::kSubject, key::kData, key::kHtmlData});
-  if (IsSender(message, GetLoginId())) {
+  if (IsSender(message, RequireLoginUserId())) {
     message.SetProperty(key::kEditable, form.IsSet(key::kEditable));
   }
   ApplySimpleReplyConfig(message, form.GetFields(), ItemAge::kExisting);

@@ -7,6 +7,7 @@
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
 #include "system/general_system.h"
+#include "system/login_user.h"
 
 void InitMentionAlert(HInternalAlertData& alert, const HString& item_key, uint32_t item_id) {
   alert.app_name = "Mention";
@@ -33,7 +34,7 @@ void PostMentionAlerts(const HInternalAlertData& alert, std::span<const uint32_t
   std::vector<uint32_t> recipients(users.begin(), users.end());
   const char letter = alert.db_key.GetString().GetFirstChar();
   if (letter != 'w' && letter != 't') {
-    std::erase(recipients, GetCurrentGeneralSystem().GetLoginUserId());
+    std::erase(recipients, FindLoginId());
   }
   WriteAlertSpoolFile(AlertEvent::kMentionAdded, AlertSubtype::kNone, alert, recipients);
 }

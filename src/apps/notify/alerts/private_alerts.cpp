@@ -4,7 +4,8 @@
 
 #include "apps/notify/storage.h"
 #include "objectdb/trees/string_maps.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace notify;
@@ -16,31 +17,25 @@ constexpr char kApplications[] = "Applications";
 constexpr char kAlertsOfApplication[] = "AppAlerts";
 constexpr char kApplicationOfAlert[] = "Application";
 
-HContainerList& GetLiveAlerts() {
-  return OpenListRelation(GetPrivateAlertRoot(), "NewAlerts", kRoot);
+HCollection& GetLiveAlerts() {
+  return GetOrCreateListRelation(GetPrivateAlertRoot(), "NewAlerts", kRoot);
 }
 
-HContainerList& GetFreeAlerts() {
-  return OpenListRelation(GetPrivateAlertRoot(), "OldAlerts", kRoot);
+HCollection& GetFreeAlerts() {
+  return GetOrCreateListRelation(GetPrivateAlertRoot(), "OldAlerts", kRoot);
 }
 
 HObject* FindAlertMap(const HString& name) {
-  HTarget* application = FindInMap(FindPersonal({kRoot, kApplications}), name);
+  HTarget* application = FindEntry(AsMap(FindPersonal({kRoot, kApplications})), name);
   return application ? application->GetRelation(kAlertsOfApplication) : nullptr;
 }
 
 // A new object under the alert's key, or null.
 HObject* FileNewAlert(const HAlertData& alert) {
-  HObject& applications = GetPrivateAlertApplications();
-  HTarget* application = FindInMap(&applications, alert.app_name);
-  if (!application) {
-    application = AddToMap(applications, alert.app_name);
-    if (!application) return nullptr;
-    application->SetProperty("Name", alert.app_name);
-  }
+  HTarget& application = GetOrCreateEntry(GetPrivateAlertApplications(), alert.app_name);
+  if (!HasValue(application, "Name")) application.SetProperty("Name", alert.app_name);
   HObject* object = NewPrivateAlertObject(GetPrivateAlertList());
-  HMap& alerts = *AsMap(&GetApplicationAlertMap(*application));
-  return alerts.Add(alert.GetKey(), object) ? object : nullptr;
+  return GetApplicationAlertMap(application).Add(alert.GetKey(), object) ? object : nullptr;
 }
 
 void Fill(HObject& object, const HInternalAlertData& alert, bool is_new) {
@@ -89,16 +84,21 @@ uint32_t Store(const Alert& alert) {
 
 }  // namespace
 
-HTarget& GetPrivateAlertRoot() { return OpenObject(HPersonalLogic::GetPersonalRoot(), kRoot); }
-
-HContainerList& GetPrivateAlertList() { return OpenList(GetPrivateAlertRoot(), "Alerts"); }
-
-HObject& GetPrivateAlertApplications() {
-  return OpenMap(GetPrivateAlertRoot(), kApplications, HUniqueStringMap::kClassName);
+HTarget& GetPrivateAlertRoot() {
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kRoot);
 }
 
-HObject& GetApplicationAlertMap(HObject& application) {
-  return OpenTextRelation(application, kAlertsOfApplication, kApplicationOfAlert);
+HContainerList& GetPrivateAlertList() {
+  return GetOrCreateChild<HContainerList>(GetPrivateAlertRoot(), "Alerts");
+}
+
+HMap& GetPrivateAlertApplications() {
+  return GetOrCreateMap(GetPrivateAlertRoot(), kApplications, HUniqueStringMap::kClassName);
+}
+
+HMap& GetApplicationAlertMap(HObject& application) {
+  return GetOrCreateMapRelation(application, kAlertsOfApplication, kApplicationOfAlert,
+                                HUniqueStringRelation::kClassName);
 }
 
 uint32_t StorePrivateAlert(const HAlertData& alert) {
@@ -115,7 +115,7 @@ HObject* FindPrivateAlert(const HString& application, const HValue& db_key, uint
 }
 
 HObject* FindPrivateAlertByKey(const HString& application, const HString& key) {
-  return FindInMap(FindAlertMap(application), key);
+  return FindEntry<HObject>(AsMap(FindAlertMap(application)), key);
 }
 
 HObject* FindPrivateAlertOf(const HAlertData& alert) {
@@ -153,8 +153,7 @@ HObject* NewPrivateAlertObject(HContainerList& alerts) {
   if (object) {
     GetFreeAlerts().Remove(object);
   } else {
-    object = NewObjectLike(HTarget::kClassName, &alerts);
-    alerts.Add(object);
+    object = &AddMember(alerts);
   }
   return GetLiveAlerts().Add(object) ? object : nullptr;
 }
@@ -172,5 +171,5 @@ bool FreePrivateAlertObject(HContainerList& alerts, uint32_t id) {
 HObject* GetPrivateAlertByOID(HContainerList& alerts, uint32_t id) { return alerts.GetByOID(id); }
 
 std::vector<HObject*> notify::ListPrivateAlerts(const HString& application) {
-  return ListMembers(FindAlertMap(application));
+  return ListEntries(FindAlertMap(application));
 }

@@ -17,8 +17,8 @@
 // These are made when they are missing.
 HTarget& GetPrivateAlertRoot();
 HContainerList& GetPrivateAlertList();
-HObject& GetPrivateAlertApplications();
-HObject& GetApplicationAlertMap(HObject& application);
+HMap& GetPrivateAlertApplications();
+HMap& GetApplicationAlertMap(HObject& application);
 
 // Keeps an internal alert or an added external one, and answers the id of its object; 0 when it
 // cannot. Creator and creation time stay those of the item's first alert.

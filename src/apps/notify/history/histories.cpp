@@ -8,7 +8,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/values/named_table.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 
@@ -42,7 +42,7 @@ constexpr Named<BuilderPlace> kBuilders[] = {
 
 HTarget& OpenOwner(const char* name) {
   if (!IsCurrentUserLoggedIn()) throw HServerException(kErrorNobodyLoggedIn);
-  return OpenObject(HPersonalLogic::GetPersonalRoot(), name);
+  return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), name);
 }
 
 HNoticeHistoryList& OpenHistory(const char* owner_name) {
@@ -57,7 +57,7 @@ HNoticeHistoryList& OpenHistory(const char* owner_name) {
 }
 
 bool HasMentionHistoryAt(int32_t time, std::initializer_list<NotificationId> ids) {
-  for (HObject* entry : ListMembersBackward(FindPersonal({kMention, kHistories}))) {
+  for (HObject* entry : ListEntriesBackward(FindPersonal({kMention, kHistories}))) {
     const int32_t entry_time = GetSeconds(*entry, "HistoryTimeStamp");
     if (entry_time < time) break;
     if (entry_time == time && MatchNotificationIds(*entry, ids)) return true;
@@ -72,7 +72,8 @@ bool RemoveEntries(HCollection& list, std::span<const uint32_t> ids) {
 }  // namespace
 
 HContainerList& GetHistoryList(const HString& name) {
-  return IsSameName(name, kNotice) ? OpenHistory(kNotice) : OpenList(OpenOwner(name), kHistories);
+  return IsSameName(name, kNotice) ? OpenHistory(kNotice)
+                                   : GetOrCreateChild<HContainerList>(OpenOwner(name), kHistories);
 }
 
 bool IsNoticeHistoryList(HObject* list) { return dynamic_cast<HNoticeHistoryList*>(list); }

@@ -10,6 +10,7 @@
 #include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
+#include "server/stored.h"
 
 using namespace notify;
 
@@ -126,7 +127,7 @@ HValue HNoticeHistory::GetProperty(const char* name) {
 
 void HNoticeHistory::PutProperty(const char* name, const HValue& value) {
   if (IsParameter(name)) {
-    OpenObject(*this, kParameters).PutProperty(name, value);
+    GetOrCreateChild(*this, kParameters).PutProperty(name, value);
   } else if (Is(name, kIndex)) {
     index_ = value;
   } else if (!Is(name, kIsRecent)) {
@@ -215,7 +216,7 @@ HNoticeHistory& HNoticeHistoryList::AddHistory(const HistoryRecord& record) {
 
 uint32_t HNoticeHistoryList::FindSameItem(const HistoryRecord& record) {
   if (record.type > HistoryDataType::kLibrary) return 0;
-  for (HObject* entry : ListMembersBackward(this)) {
+  for (HObject* entry : ListEntriesBackward(this)) {
     if (GetTypeOf(*entry) == record.type && IsSameItem(*entry, record)) return entry->GetOID();
   }
   return 0;
@@ -232,7 +233,7 @@ bool HNoticeHistoryList::Trim() {
 }
 
 std::vector<HObject*> HNoticeHistoryList::ListSorted() {
-  std::vector<HObject*> entries = ListMembers(this);
+  std::vector<HObject*> entries = ListEntries(this);
   int32_t index = 0;
   for (HObject* entry : entries) entry->SetProperty(kIndex, index++);
   if (sort_ == Sort::kEventTime) {

@@ -7,6 +7,7 @@
 #include "apps/notify/storage.h"
 #include "foundation/page_state.h"
 #include "foundation/values/named_table.h"
+#include "server/stored.h"
 #include "server/system.h"
 
 namespace {
@@ -99,7 +100,7 @@ std::vector<HObject*> HPrivateExternalAlerts::Load() {
   for (HObject* entry : notify::ListExternalNotifys(application_, kLookedAt)) {
     const HValue index = static_cast<int32_t>(unread.size());
     if (index.GetLong() == rows) break;
-    if (entry->GetProperty("Read").GetLong() != 0) continue;
+    if (HasFlag(*entry, "Read")) continue;
     // Even a write that changes nothing would have the store committed.
     if (entry->GetProperty("Index") != index) entry->SetProperty("Index", index);
     unread.push_back(entry);

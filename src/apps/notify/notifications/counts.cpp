@@ -89,10 +89,10 @@ int32_t CountNotifications(NotificationCheck check, int32_t days) {
 int32_t CountLibraryNotifications(const NotificationFilter& filter) {
   HQXDataSystem& system = HQXDataSystem::GetInstance();
   int32_t sum = 0;
-  for (HObject* library : ListMembers(FindPersonal({"Mention", "Libraries"}))) {
+  for (HObject* library : ListEntries(FindPersonal({"Mention", "Libraries"}))) {
     const uint32_t id = library->GetProperty("DID").GetDWord();
     const bool was_open = system.FindLibraryStore(id);
-    sum += Count(Application::kLibrary, ListMembers(GetNotificationsOfLibrary(id)), filter);
+    sum += Count(Application::kLibrary, ListEntries(GetNotificationsOfLibrary(id)), filter);
     if (!was_open && IsOnlyRead(system.FindLibraryStore(id))) system.CloseDatabaseById(id);
   }
   return sum;

@@ -9,7 +9,8 @@
 #include "foundation/exception.h"
 #include "objectdb/trees/string_maps.h"
 #include "objectdb/trees/time_maps.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 
@@ -25,16 +26,18 @@ constexpr char kByKey[] = "NamedNotifys";
 constexpr char kByTime[] = "NewNotifys";
 constexpr char kOfApplication[] = "AppNewNotifys";
 
-HTarget& GetRoot() { return OpenObject(HPersonalLogic::GetPersonalRoot(), kRoot); }
-HContainerList& GetEntries() { return OpenList(GetRoot(), kEntries); }
-HContainerList& GetOldEntries() { return OpenList(GetRoot(), "OldNotifys"); }
+HTarget& GetRoot() { return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kRoot); }
+HContainerList& GetEntries() { return GetOrCreateChild<HContainerList>(GetRoot(), kEntries); }
+HContainerList& GetOldEntries() {
+  return GetOrCreateChild<HContainerList>(GetRoot(), "OldNotifys");
+}
 
 HObject* FindRelation(HObject* owner, const char* name) {
   HTarget* target = AsTarget(owner);
   return target ? target->GetRelation(name) : nullptr;
 }
 
-void Require(bool done) {
+void RequireDone(bool done) {
   if (!done) throw HServerException(kErrorCannotMakeObject);
 }
 
@@ -43,25 +46,17 @@ HString GetItemOfKey(const HString& unique_id, const HString& url) {
 }
 
 HTarget& TakeEntry() {
-  HContainerList& entries = GetEntries();
-  HObject* entry = GetOldEntries().GetHead();
-  if (entry) {
-    Require(MoveToList(*entry, GetOldEntries(), entries));
-  } else {
-    entry = NewObjectLike(HTarget::kClassName, &entries);
-    Require(entries.Add(entry));
-  }
-  Require(AsTarget(entry));
-  return *AsTarget(entry);
+  HObject* spare = GetOldEntries().GetHead();
+  if (!spare) return AddMember(GetEntries());
+  RequireDone(MoveToList(*spare, GetOldEntries(), GetEntries()));
+  return RequireClass<HTarget>(spare);
 }
 
 HTarget& OpenApplication(const HString& name) {
-  HObject& applications = OpenMap(GetRoot(), kApplications, HUniqueStringMap::kClassName);
-  if (HTarget* application = FindInMap(&applications, name)) return *application;
-  HTarget* application = AddToMap(applications, name);
-  Require(application);
-  application->SetProperty("Name", name);
-  return *application;
+  HTarget& application = GetOrCreateEntry(
+      GetOrCreateMap(GetRoot(), kApplications, HUniqueStringMap::kClassName), name);
+  if (!HasValue(application, "Name")) application.SetProperty("Name", name);
+  return application;
 }
 
 void Unfile(HTarget& entry) {
@@ -71,10 +66,15 @@ void Unfile(HTarget& entry) {
 void File(HTarget& entry, const HString& key, const ExternalNotifyData& data) {
   const HValue arrival = HValue::TimeStamp(data.receive_time);
   HTarget& application = OpenApplication(data.app_name);
-  Require(AsMap(&OpenTextRelation(GetRoot(), kByKey, kByKey))->Add(key, &entry));
-  Require(AsMap(&OpenTimeRelation(GetRoot(), kByTime, kByTime))->Add(arrival, &entry));
-  Require(
-      AsMap(&OpenTimeRelation(application, kOfApplication, kOfApplication))->Add(arrival, &entry));
+  HMap& by_key =
+      GetOrCreateMapRelation(GetRoot(), kByKey, kByKey, HUniqueStringRelation::kClassName);
+  RequireDone(by_key.Add(key, &entry));
+  for (const auto& [owner, relation] :
+       {std::pair{&GetRoot(), kByTime}, std::pair{&application, kOfApplication}}) {
+    HMap& by_time =
+        GetOrCreateMapRelation(*owner, relation, relation, HTimeStampRelation::kClassName);
+    RequireDone(by_time.Add(arrival, &entry));
+  }
 }
 
 void Fill(HTarget& entry, const HString& key, const ExternalNotifyData& data) {
@@ -105,7 +105,7 @@ std::vector<HObject*> ListExpired() {
   const int64_t midnight = HDateTime(GetCurrentSystem().GetRequestDate(), HTime(0, 0)).GetTime();
   const int64_t limit = midnight - int64_t{GetNotifySaveDays()} * kSecondsPerDay;
   std::vector<HObject*> oldest =
-      ListMembers(by_time, static_cast<size_t>(std::min(excess, kMostAtOnce)));
+      ListEntries(by_time, static_cast<size_t>(std::min(excess, kMostAtOnce)));
   std::erase_if(oldest, [limit](HObject* entry) { return GetSeconds(*entry, "RTime") >= limit; });
   return oldest;
 }
@@ -115,7 +115,7 @@ std::vector<HObject*> ListExpired() {
 uint32_t StoreExternalNotify(const ExternalNotifyData& data) {
   CleanUpExternalNotifys();
   const HString item = GetItemOfKey(data.unique_id, data.url);
-  Require(!data.app_name.IsEmpty() && !item.IsEmpty());
+  RequireDone(!data.app_name.IsEmpty() && !item.IsEmpty());
   const HString key = data.app_name + "-" + item;
 
   HTarget* entry = FindNamedNotify(key);
@@ -128,16 +128,15 @@ uint32_t StoreExternalNotify(const ExternalNotifyData& data) {
 }
 
 HTarget* FindExternalNotify(uint32_t id) {
-  HCollection* entries = AsCollection(FindPersonal({kRoot, kEntries}));
-  return entries ? AsTarget(entries->GetByOID(id)) : nullptr;
+  return FindMember<HTarget>(FindPersonal({kRoot, kEntries}), id);
 }
 
 HTarget* FindNamedNotify(const HString& key) {
-  return FindInMap(FindRelation(FindPersonal({kRoot}), kByKey), key);
+  return FindEntry(AsMap(FindRelation(FindPersonal({kRoot}), kByKey)), key);
 }
 
 HTarget* FindNewNotify(int32_t receive_time, int32_t position) {
-  for (HObject* entry : ListMembers(FindRelation(FindPersonal({kRoot}), kByTime))) {
+  for (HObject* entry : ListEntries(FindRelation(FindPersonal({kRoot}), kByTime))) {
     if (GetSeconds(*entry, "RTime") == receive_time && position-- == 0) return AsTarget(entry);
   }
   return nullptr;
@@ -166,8 +165,8 @@ int32_t CleanUpExternalNotifys() {
 
 std::vector<HObject*> notify::ListExternalNotifys(const HString& application, size_t limit) {
   if (application.IsEmpty()) {
-    return ListMembersBackward(FindRelation(FindPersonal({kRoot}), kByTime), limit);
+    return ListEntriesBackward(FindRelation(FindPersonal({kRoot}), kByTime), limit);
   }
-  HTarget* owner = FindInMap(FindPersonal({kRoot, kApplications}), application);
-  return ListMembersBackward(FindRelation(owner, kOfApplication), limit);
+  HTarget* owner = FindEntry(AsMap(FindPersonal({kRoot, kApplications})), application);
+  return ListEntriesBackward(FindRelation(owner, kOfApplication), limit);
 }

@@ -3,7 +3,7 @@
 #include "apps/notify/errors.h"
 #include "apps/notify/storage.h"
 #include "foundation/exception.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"
 
@@ -58,17 +58,16 @@ void SetDomain(HObject& entry, const HString& protocol, const HString& domain) {
 
 bool IsExternalNotifyAllowed() {
   HObject* settings = FindSettings();
-  return !settings || settings->GetProperty("DenyUse").GetLong() == 0;
+  return !settings || !HasFlag(*settings, "DenyUse");
 }
 
 uint32_t AddAllowDomain(const HString& protocol, const HString& domain) {
   CheckDomain(protocol, domain, 0);
-  HTarget& settings = OpenObject(OpenObject(GetCurrentSystem(), "Config"), kSettings);
-  HContainerList& domains = OpenList(settings, kDomains);
-  HPersist* entry = NewObjectLike(HTarget::kClassName, &domains);
-  domains.Add(entry);
-  SetDomain(*entry, protocol, domain);
-  return entry->GetOID();
+  HTarget& settings = GetOrCreateChild(GetOrCreateChild(GetCurrentSystem(), "Config"), kSettings);
+  HContainerList& domains = GetOrCreateChild<HContainerList>(settings, kDomains);
+  HTarget& entry = AddMember(domains);
+  SetDomain(entry, protocol, domain);
+  return entry.GetOID();
 }
 
 void ModifyAllowDomain(uint32_t id, const HString& protocol, const HString& domain) {
@@ -84,13 +83,9 @@ HString GetAllowDomainText(HObject& entry) {
   return entry.GetProperty("Protocol").GetString() + entry.GetProperty("Domain").GetString();
 }
 
-bool IsNotifyUsed() {
-  return HPersonalLogic::GetPersonalConfig().GetProperty(kNotUsed).GetLong() == 0;
-}
+bool IsNotifyUsed() { return !HasFlag(HPersonalLogic::GetPersonalConfig(), kNotUsed); }
 
-void SetUseNotify(bool use) {
-  HPersonalLogic::GetPersonalConfig().SetProperty(kNotUsed, use ? HValue() : HValue(1));
-}
+void SetUseNotify(bool use) { SetFlag(HPersonalLogic::GetPersonalConfig(), kNotUsed, !use); }
 
 int32_t GetNotifySaveDays() { return kSaveDays.Get(); }
 void SetNotifySaveDays(int32_t days) { kSaveDays.Set(days); }

@@ -7,6 +7,7 @@
 #include "apps/notify/notifications/kinds.h"
 #include "apps/notify/notifications/registry.h"
 #include "apps/notify/storage.h"
+#include "server/stored.h"
 
 using namespace notify;
 
@@ -35,14 +36,14 @@ HString MakeEntryKey(const HInternalAlertData& alert) {
   return HString::Formatted("%s-%lu", alert.db_key.GetString(), alert.GetItemID());
 }
 
-HTarget* FindEntry(const HInternalAlertData& alert) {
-  return FindInMap(&GetNotificationKeyMap(GetMentionObject()), MakeEntryKey(alert));
+HTarget* FindEntryOf(const HInternalAlertData& alert) {
+  return FindEntry(&GetNotificationKeyMap(GetMentionObject()), MakeEntryKey(alert));
 }
 
 // Null when the alert is of no application. Its entry then stays bare.
 HTarget* FileNewEntry(const HInternalAlertData& alert, const Kind* kind) {
   HTarget& entry = TakeNotificationEntry(GetNotificationList());
-  AsMap(&GetNotificationKeyMap(GetMentionObject()))->Add(MakeEntryKey(alert), &entry);
+  GetNotificationKeyMap(GetMentionObject()).Add(MakeEntryKey(alert), &entry);
   if (!kind) return nullptr;
   entry.SetPropertyTimeStamp("MTime", alert.modification_time);
   if (!RegisterNotificationWithApplication(kind->registry_name, entry)) return nullptr;
@@ -101,7 +102,7 @@ void SetMentionAlertHandlers(SpoolHandlers& handlers) {
 bool AddNotificationFromAlert(const HInternalAlertData& alert, HProperties&) {
   const ItemKey key(alert.db_key);
   const Kind* kind = FindKind(key.GetLetter());
-  HTarget* entry = FindEntry(alert);
+  HTarget* entry = FindEntryOf(alert);
   if (entry) {
     GetNotificationList().MoveToTail(entry->GetOID());
   } else {
@@ -115,7 +116,8 @@ bool AddNotificationFromAlert(const HInternalAlertData& alert, HProperties&) {
 }
 
 bool RemoveNotificationFromAlert(const HInternalAlertData& alert, HProperties&) {
-  if (HTarget* entry = FindEntry(alert)) RemoveNotification(GetNotificationList(), entry->GetOID());
+  if (HTarget* entry = FindEntryOf(alert))
+    RemoveNotification(GetNotificationList(), entry->GetOID());
   return true;
 }
 

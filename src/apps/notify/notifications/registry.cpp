@@ -9,7 +9,9 @@
 #include "foundation/exception.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/string_maps.h"
-#include "server/named_objects.h"
+#include "objectdb/trees/time_maps.h"
+#include "server/relations.h"
+#include "server/stored.h"
 #include "system/personal_logic.h"
 
 using namespace notify;
@@ -32,47 +34,54 @@ bool StandsByTime(const HString& name) {
                               [&](std::string_view each) { return IsSameName(each, name); });
 }
 
-HContainerList& GetLibraryRelation(HObject& library) {
-  return OpenListRelation(library, "LibraryToNotification", kLibraryOfEntry);
+HObject& GetLibraryRelation(HObject& library) {
+  return *GetOrCreateRelation(&library, "LibraryToNotification", kOneToMany, kLibraryOfEntry,
+                              HRelationList::kClassName);
 }
 
 }  // namespace
 
-HTarget& GetMentionObject() { return OpenObject(HPersonalLogic::GetPersonalRoot(), kRoot); }
+HTarget& GetMentionObject() { return GetOrCreateChild(HPersonalLogic::GetPersonalRoot(), kRoot); }
 
-HContainerList& GetNotificationList() { return OpenList(GetMentionObject(), kNotifications); }
+HContainerList& GetNotificationList() {
+  return GetOrCreateChild<HContainerList>(GetMentionObject(), kNotifications);
+}
 
 HContainerList& GetOldNotificationList() {
-  return OpenList(GetMentionObject(), "OldNotifications");
+  return GetOrCreateChild<HContainerList>(GetMentionObject(), "OldNotifications");
 }
 
-HObject& GetNotificationKeyMap(HObject& root) { return OpenTextRelation(root, "KeyMap", kRoot); }
-
-HObject& GetNotificationApplications() {
-  return OpenMap(GetMentionObject(), kApplications, HUniqueStringMap::kClassName);
+HMap& GetNotificationKeyMap(HObject& root) {
+  return GetOrCreateMapRelation(root, "KeyMap", kRoot, HUniqueStringRelation::kClassName);
 }
 
-HObject& GetNotificationLibraries() {
-  return OpenMap(GetMentionObject(), kLibraries, HDWordMap::kClassName);
+HMap& GetNotificationApplications() {
+  return GetOrCreateMap(GetMentionObject(), kApplications, HUniqueStringMap::kClassName);
+}
+
+HMap& GetNotificationLibraries() {
+  return GetOrCreateMap(GetMentionObject(), kLibraries, HDWordMap::kClassName);
 }
 
 HTarget* FindNotificationApplication(const HString& name) {
-  return FindInMap(FindPersonal({kRoot, kApplications}), name);
+  return FindEntry(AsMap(FindPersonal({kRoot, kApplications})), name);
 }
 
 HTarget* CreateNotificationApplication(const HString& name) {
-  HTarget* application = AddToMap(GetNotificationApplications(), name);
-  if (!application) return nullptr;
-  application->SetProperty("Name", name);
-  if (StandsByTime(name)) application->SetProperty(kUseMap, 1);
-  return application;
+  if (FindNotificationApplication(name)) return nullptr;
+  HTarget& application = GetOrCreateEntry(GetNotificationApplications(), name);
+  application.SetProperty("Name", name);
+  SetFlag(application, kUseMap, StandsByTime(name));
+  return &application;
 }
 
 HObject& GetApplicationNotificationRelation(HObject& application) {
-  if (application.GetProperty(kUseMap).GetLong() == 1) {
-    return OpenTimeRelation(application, "NotificationMap", kApplicationOfEntry);
+  if (HasFlag(application, kUseMap)) {
+    return *GetOrCreateRelation(&application, "NotificationMap", kKeyed, kApplicationOfEntry,
+                                HTimeStampRelation::kClassName);
   }
-  return OpenListRelation(application, "ApplicationToNotification", kApplicationOfEntry);
+  return *GetOrCreateRelation(&application, "ApplicationToNotification", kOneToMany,
+                              kApplicationOfEntry, HRelationList::kClassName);
 }
 
 HObject* GetNotificationsOfApplication(const HString& name) {
@@ -92,13 +101,14 @@ bool RegisterNotificationWithApplication(const HString& name, HObject& entry) {
 }
 
 HTarget* FindNotificationLibrary(uint32_t library) {
-  return FindInMap(FindPersonal({kRoot, kLibraries}), library);
+  return FindEntry(AsMap(FindPersonal({kRoot, kLibraries})), library);
 }
 
 HTarget* CreateNotificationLibrary(uint32_t library) {
-  HTarget* object = AddToMap(GetNotificationLibraries(), library);
-  if (object) object->SetProperty("DID", library);
-  return object;
+  if (FindNotificationLibrary(library)) return nullptr;
+  HTarget& object = GetOrCreateEntry(GetNotificationLibraries(), library);
+  object.SetProperty("DID", library);
+  return &object;
 }
 
 HObject* GetNotificationsOfLibrary(uint32_t library) {
@@ -109,7 +119,7 @@ HObject* GetNotificationsOfLibrary(uint32_t library) {
 bool RegisterNotificationWithLibrary(uint32_t library, HObject& entry) {
   HTarget* object = FindNotificationLibrary(library);
   if (!object) object = CreateNotificationLibrary(library);
-  return object && GetLibraryRelation(*object).Add(&entry);
+  return object && AsCollection(&GetLibraryRelation(*object))->Add(&entry);
 }
 
 HTarget& TakeNotificationEntry(HContainerList& list) {
@@ -144,7 +154,7 @@ int32_t TrimNotificationList() {
   auto* list = dynamic_cast<HContainerList*>(FindPersonal({kRoot, kNotifications}));
   const int32_t excess = list ? list->GetCount() - kMostNotifications : 0;
   if (excess <= 0) return 0;
-  for (HObject* entry : ListMembers(list, static_cast<size_t>(excess))) {
+  for (HObject* entry : ListEntries(list, static_cast<size_t>(excess))) {
     RemoveNotification(*list, entry->GetOID());
   }
   return excess;
@@ -157,6 +167,6 @@ char GetNotificationAppCode(const HString& name) {
 
 std::vector<HObject*> notify::ListNotifications(Application application, size_t limit) {
   const Kind* kind = FindKind(application);
-  return ListMembersBackward(kind ? GetNotificationsOfApplication(kind->registry_name) : nullptr,
+  return ListEntriesBackward(kind ? GetNotificationsOfApplication(kind->registry_name) : nullptr,
                              limit);
 }

@@ -37,9 +37,9 @@
 HTarget& GetMentionObject();
 HContainerList& GetNotificationList();
 HContainerList& GetOldNotificationList();
-HObject& GetNotificationKeyMap(HObject& root);
-HObject& GetNotificationApplications();
-HObject& GetNotificationLibraries();
+HMap& GetNotificationKeyMap(HObject& root);
+HMap& GetNotificationApplications();
+HMap& GetNotificationLibraries();
 
 // Finding makes nothing and answers null for what never had a notification. Creating answers null
 // for what exists.

@@ -6,7 +6,9 @@
 #include "apps/notify/alerts/spool.h"
 #include "apps/notify/notifications/item_key.h"
 #include "apps/notify/storage.h"
-#include "server/named_objects.h"
+#include "objectdb/trees/string_maps.h"
+#include "server/relations.h"
+#include "server/stored.h"
 
 using namespace notify;
 
@@ -41,9 +43,11 @@ constexpr struct {
     {'s', 2, "Schedule", {{{"sEID"}, {"FNUM"}}}},
 };
 
-HTarget& GetRoot() { return OpenObject(GetPrivateAlertRoot(), kRoot); }
-HContainerList& GetList() { return OpenList(GetRoot(), kNotifications); }
-HObject& GetKeyMap() { return OpenTextRelation(GetRoot(), "KeyMap", kRoot); }
+HTarget& GetRoot() { return GetOrCreateChild(GetPrivateAlertRoot(), kRoot); }
+HContainerList& GetList() { return GetOrCreateChild<HContainerList>(GetRoot(), kNotifications); }
+HMap& GetKeyMap() {
+  return GetOrCreateMapRelation(GetRoot(), "KeyMap", kRoot, HUniqueStringRelation::kClassName);
+}
 
 bool IsUnseen(HObject& notification) {
   return GetSeconds(notification, "MTime") >= GetSeconds(GetRoot(), kConfirmTime);
@@ -71,7 +75,7 @@ HInternalAlertData MakeAlert(const HString& item_key, uint32_t item_id) {
 HObject& AddNotification(const HInternalAlertData& alert) {
   HObject& notification = *NewObjectLike(HTarget::kClassName, &GetList());
   GetList().AddHead(&notification);
-  AsMap(&GetKeyMap())->Add(alert.GetKey(), &notification);
+  GetKeyMap().Add(alert.GetKey(), &notification);
   notification.SetProperty("Creator", alert.creator.name);
   notification.SetProperty("CreateorID", alert.creator.id);  // so the stored format spells it
   notification.SetPropertyTimeStamp("CTime", alert.creation_time);
@@ -128,7 +132,7 @@ void ConfirmSimpleReplyNotifications() {
 }
 
 bool OnSimpleReplyAdded(const HInternalAlertData& alert, HProperties&) {
-  HObject* notification = FindInMap(&GetKeyMap(), alert.GetKey());
+  HObject* notification = FindEntry(&GetKeyMap(), alert.GetKey());
   if (!notification || !IsUnseen(*notification)) AddToNewCount(1);
   if (notification) {
     GetList().MoveToHead(notification->GetOID());
@@ -143,7 +147,7 @@ bool OnSimpleReplyAdded(const HInternalAlertData& alert, HProperties&) {
 }
 
 bool OnSimpleReplyRemoved(const HInternalAlertData& alert, HProperties&) {
-  if (HObject* notification = FindInMap(&GetKeyMap(), alert.GetKey())) {
+  if (HObject* notification = FindEntry(&GetKeyMap(), alert.GetKey())) {
     RemoveNotification(*notification);
   }
   return true;

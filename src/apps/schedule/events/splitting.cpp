@@ -8,7 +8,7 @@
 #include "objectdb/model/record.h"
 #include "objectdb/model/value_list.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
 #include "server/stored.h"
 
 using namespace schedule;
@@ -21,7 +21,7 @@ constexpr char kDeletedParents[] = "DeletedSplitParents";
 
 Ids ListSplitEvents(HCalendarEvent& parent) {
   Ids ids;
-  HListWalk children(users::FindRelated(&parent, kSplitEvents));
+  HListWalk children(FindRelated<HCollection>(&parent, kSplitEvents));
   while (HObject* child = children.Next()) ids.push_back(child->GetOID());
   return ids;
 }
@@ -73,7 +73,7 @@ bool ReparentSplitEvents(uint32_t event_id) {
   for (const uint32_t child_id : ListSplitEvents(*event)) {
     HVector& deleted = GetOrCreateValues(*FindStoredEvent(child_id), kDeletedParents);
     for (const uint32_t id : ancestors) deleted.Add(id);
-    users::FindRelated(event, kSplitEvents)->RemoveByOID(child_id);
+    FindRelated<HCollection>(event, kSplitEvents)->RemoveByOID(child_id);
     if (parent) LinkSplitEvent(parent->GetOID(), child_id);
   }
   return true;

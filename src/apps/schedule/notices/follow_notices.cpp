@@ -8,7 +8,7 @@
 #include "apps/schedule/events/belongings.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/users/membership.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -50,7 +50,7 @@ void Recycle(HCollection& notices, HCollection& spare, const std::function<bool(
 
 HCollection* schedule::FindFollowNotices() {
   if (!CalendarLogic::FindPersonalChild(kItems)) return nullptr;
-  return users::FindRelated(&CalendarLogic::GetPersonalCalendar(), kInUse);
+  return FindRelated<HCollection>(&CalendarLogic::GetPersonalCalendar(), kInUse);
 }
 
 void schedule::RecycleFollowNotices(HObject& personal_calendar, uint32_t event_id) {

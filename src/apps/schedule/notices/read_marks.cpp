@@ -6,7 +6,7 @@
 #include "apps/users/membership.h"
 #include "objectdb/trees/large_record.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
+#include "server/relations.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -139,7 +139,9 @@ std::optional<ScheduledEvent> FindFirstOccurrence(uint32_t event_id, const Event
 
 namespace schedule {
 
-HCollection* FindNotices(HObject* user_object) { return users::FindRelated(user_object, kNotices); }
+HCollection* FindNotices(HObject* user_object) {
+  return FindRelated<HCollection>(user_object, kNotices);
+}
 
 HCollection& GetNotices(HObject& user_object) {
   return *AsCollection(GetOrCreateRelation(&user_object, kNotices, kOneToMany, "Profile",

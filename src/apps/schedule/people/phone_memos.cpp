@@ -164,7 +164,7 @@ bool CanForwardMemo(uint32_t user_id) {
     if (!user || GetForwardAddress(*user).IsEmpty()) return false;
     if (CanUseSystemMail()) return true;
     HObject* account = FindOwnAccount(*user);
-    return account && !mailer::IsOn(*account, mailer::kSuspend);
+    return account && !HasFlag(*account, mailer::kSuspend);
   } catch (const HException&) {
     return false;
   }

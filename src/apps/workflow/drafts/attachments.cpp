@@ -32,7 +32,7 @@ Place GetPlace(HObject& record) {
   if (stored->GetDatabase() == GetCurrentSystem().GetDatabase("WorkFlow")) {
     return {"WorkFlow", record.GetOID(), 0};
   }
-  return {"Personal", RequireLoginUser().GetOID(), record.GetOID()};
+  return {"Personal", RequireLoginUserId(), record.GetOID()};
 }
 
 HObject& NewRecord(HObject& work) {

@@ -13,7 +13,6 @@
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/delivery.h"
 #include "foundation/error_codes.h"
-#include "server/named_objects.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -104,7 +103,7 @@ HObject& NewWork(HCollection& set, const char* store) {
 }  // namespace
 
 uint32_t WorkFlowSendWork() {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   HObject& draft = WorkFlowGetDraftWork();
   WorkFlowCheckWorkLimit();
   HObject& form = PrepareDraft(draft);

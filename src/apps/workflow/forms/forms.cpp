@@ -11,7 +11,6 @@
 #include "foundation/error_codes.h"
 #include "objectdb/model/target.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -74,7 +73,7 @@ uint32_t WorkFlowCreateForm(const WorkFlowFormFields& fields) {
   HObject& form = AddMember(GetOrCreateList(WorkFlowGetRoot(), "Forms"));
   FillForm(form, fields);
   form.SetProperty("Detail", "ここに管理者用のメモを入力できます");
-  form.SetPropertyDWord("MakeUID", RequireLoginUser().GetOID());
+  form.SetPropertyDWord("MakeUID", RequireLoginUserId());
   form.SetProperty("MakeTime", notify::GetNow());
   form.SetProperty("TimeStamp", notify::GetNow());
   return form.GetOID();
@@ -123,7 +122,7 @@ void WorkFlowSetFormFolder(HObject& form, uint32_t folder_id) {
 }
 
 void WorkFlowStampForm(HObject& form) {
-  form.SetPropertyDWord("RenewUID", RequireLoginUser().GetOID());
+  form.SetPropertyDWord("RenewUID", RequireLoginUserId());
   form.SetProperty("TimeStamp", notify::GetNow());
 }
 
@@ -146,7 +145,7 @@ bool WorkFlowMoveForm(WorkFlowDirection direction, uint32_t form_id, uint32_t fo
 }
 
 bool WorkFlowDeleteForm(uint32_t form_id) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   RequireManager();
   HObject& form = WorkFlowGetForm(form_id);
   if (GetWorksOf(form).IsEmpty()) return WorkFlowGetForms().Remove(&form);

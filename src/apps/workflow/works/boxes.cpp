@@ -34,7 +34,7 @@ HCollection& RequireCollection(HObject* relation) {
   return *works;
 }
 
-HObject& GetOwnBoxes() { return WorkFlowGetWorkBox(RequireLoginUser().GetOID()); }
+HObject& GetOwnBoxes() { return WorkFlowGetWorkBox(RequireLoginUserId()); }
 
 }  // namespace
 
@@ -78,7 +78,7 @@ bool AddToBox(HObject& boxes, Box box, HObject& work) {
 }  // namespace workflow
 
 bool WorkFlowIsInHandleBox(uint32_t work_id) {
-  HCollection* works = FindBoxOf(RequireLoginUser().GetOID(), Box::kHandle);
+  HCollection* works = FindBoxOf(RequireLoginUserId(), Box::kHandle);
   return works && works->ContainsOID(work_id);
 }
 

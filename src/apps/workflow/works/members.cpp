@@ -8,7 +8,6 @@
 #include "apps/workflow/works/route.h"
 #include "foundation/error_codes.h"
 #include "objectdb/trees/time_maps.h"
-#include "server/named_objects.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -25,7 +24,7 @@ struct Place {
 };
 
 Place FindPlace(const WorkFlowMemberChange& change) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   if (!WorkFlowIsRouteChangeAllowed()) throw HWorkFlowException(kErrorRouteFixed);
   HObject& work = WorkFlowGetWork(change.work_id);
   // A manager of other folders would else let himself into a work that is closed to him.

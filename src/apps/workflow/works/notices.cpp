@@ -109,7 +109,7 @@ HString WorkFlowGetAccessUrlText(uint32_t work_id, uint32_t phone_user_id) {
 
 uint32_t WorkFlowSetForwardSettings(bool forward, const HValue& type, const HString& address) {
   if (address.GetLength() > kLongestAddress) throw HServerException(kErrorBadValue);
-  HObject& settings = WorkFlowGetUserSettings(RequireLoginUser().GetOID());
+  HObject& settings = WorkFlowGetUserSettings(RequireLoginUserId());
   settings.SetPropertyLong(mailer::kNotifyForward.enabled, forward);
   settings.SetProperty(mailer::kNotifyForward.type, type.GetString());
   settings.SetProperty(mailer::kNotifyForward.address, address);

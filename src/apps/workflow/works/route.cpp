@@ -232,7 +232,7 @@ HString WorkFlowGetWaitingText(uint32_t work_id, int32_t most_names) {
 }
 
 bool WorkFlowIsLoginUserConcerned(uint32_t work_id) {
-  const uint32_t user_id = RequireLoginUser().GetOID();
+  const uint32_t user_id = RequireLoginUserId();
   HObject& work = WorkFlowGetWork(work_id);
   if (HasText(work, kStatus, kWithdrawn)) return GetUserId(work) == user_id;
   if (HasFlag(work, kDecision)) {

@@ -36,7 +36,7 @@ HObject* WorkFlowGetBoxSearch(std::string_view box_name) {
   auto& list_search = GetPageState<HWorkFlowListSearch>();
   map_search.Reset();
   list_search.Reset();
-  HObject& boxes = WorkFlowGetWorkBox(RequireLoginUser().GetOID());
+  HObject& boxes = WorkFlowGetWorkBox(RequireLoginUserId());
   const std::optional<Box> box = FindBoxByName(box_name);
   HObject* works = box ? FindBox(boxes, *box) : nullptr;
   if (map_search.SetTargetMap(dynamic_cast<HTreeSet*>(works))) return &map_search;

@@ -101,7 +101,7 @@ struct UnreadComment {
 
 std::optional<UnreadComment> FindUnreadComment(uint32_t library, HDBRecord& record,
                                                HDBRecordComments& comments) {
-  for (HObject* entry : notify::ListMembers(GetNotificationsOfLibrary(library))) {
+  for (HObject* entry : notify::ListEntries(GetNotificationsOfLibrary(library))) {
     if (entry->GetProperty("RID").GetDWord() != record.GetNumber()) continue;
     HObject* comment = comments.GetByOID(entry->GetProperty("FID").GetDWord());
     if (!comment) continue;

@@ -209,7 +209,7 @@ TEST_F(RecordNotices, WhatIsOpenedMovesIntoBothHistories) {
   EXPECT_THAT(ReadMentions("taro", {"Type"}), IsEmpty());
   site_.Post("taro", [&] {
     const auto describe = [](HObject& list) {
-      return Describe(notify::ListMembers(&list),
+      return Describe(notify::ListEntries(&list),
                       {"IsLibrary", "HistoryOID", "HistorySubject", "HistoryOperation",
                        "HistoryCondType", "HistoryCreator", "HistoryModifier"});
     };
@@ -244,9 +244,8 @@ TEST_F(RecordNotices, ANotificationEndsWithItsRecordItsCommentsOrTheRightToThem)
   EXPECT_EQ(CountValid("taro"), 2);
   EXPECT_THAT(ReadMentions("taro", {"RID"}), ElementsAre("1", "9"));
 
-  site_.Post("boss", [&] {
-    GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
-  });
+  site_.Post("boss",
+             [&] { GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo); });
   EXPECT_EQ(CountValid("taro"), 0);
 }
 

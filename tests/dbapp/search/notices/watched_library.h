@@ -89,7 +89,7 @@ class WatchedLibrary : public testing::Test {
   Texts ReadMentions(const char* account, std::initializer_list<const char*> keys) const {
     return site_.Post(account, [&] {
       ReadNotifySpool();
-      return Describe(notify::ListMembers(GetNotificationsOfLibrary(library_)), keys);
+      return Describe(notify::ListEntries(GetNotificationsOfLibrary(library_)), keys);
     });
   }
   // As the record's page does.
