@@ -23,8 +23,8 @@
 #include "system/login_user.h"
 
 using namespace HMailLogic;
-using mail::Budget;
-using mail::Progress;
+using deletion::Budget;
+using deletion::Progress;
 
 namespace {
 
@@ -202,7 +202,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetIncludedMail", GetAttachedMail},
     {"ExtractMailAddress", Extract<&NamedAddress::address>},
     {"ExtractMailName", Extract<&NamedAddress::name>},
-    {"GetSpamFilterConditionLimit", [](const HArgs&) -> HValue { return mail::kMostConditions; }},
+    {"GetSpamFilterConditionLimit",
+     [](const HArgs&) -> HValue { return filters::kMostConditions; }},
     {"IsPersonalSpamFilterValid", Ask<IsPersonalSpamFilterValid>},
     {"Add", Add},
     {"Modify", Modify},

@@ -22,10 +22,10 @@ OwnMessage ToWithdrawal(const HValue& flag) {
 }
 
 // False for a deletion that was refused.
-bool Report(DeletionResult result, const HValue& more) {
-  if (result == DeletionResult::kRefused) return false;
+bool Report(deletion::Progress result, const HValue& more) {
+  if (result == deletion::Progress::kRefused) return false;
   if (!more.IsEmpty()) {
-    HCGIArgs::GetInstance().SetValue(more.GetString(), result == DeletionResult::kTimedOut);
+    HCGIArgs::GetInstance().SetValue(more.GetString(), result == deletion::Progress::kRemains);
   }
   return true;
 }

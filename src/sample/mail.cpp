@@ -208,7 +208,7 @@ void WriteFile(const HString& path, const std::string& text) {
 HProperties MakeRule(const HString& name, const char* field, const char* pattern) {
   HProperties form;
   form.SetValue("Name", name);
-  form.SetValue(mail::kConditionCount, 1);
+  form.SetValue(filters::kConditionCount, 1);
   form.SetValue("Type0", field);
   form.SetValue("Expr0", "CO");
   form.SetValue("Text0", pattern);

@@ -118,7 +118,7 @@ TEST_F(Mailbox, ALongDeletionCommitsOnItsWayAndStopsAfterAMinute) {
     return id;
   });
   const auto failing = [&] {
-    DeleteFolder(folder, mail::Budget::kUnlimited);
+    DeleteFolder(folder, deletion::Budget::kUnlimited);
     throw HServerException(101);
   };
   EXPECT_EQ(ErrorIn(failing), 101);
@@ -126,7 +126,7 @@ TEST_F(Mailbox, ALongDeletionCommitsOnItsWayAndStopsAfterAMinute) {
 
   const auto remains = [&](int32_t seconds_spent) {
     return Do([&] {
-      EmptyFolder(GetSent().GetOID(), mail::Reach::kFolderAlone, mail::Budget::kOneMinute);
+      EmptyFolder(GetSent().GetOID(), mail::Reach::kFolderAlone, deletion::Budget::kOneMinute);
       StopClock(site.GetTimeStamp() + seconds_spent);
       AddArguments({{"FID", folder}});
       CallCommand("Mail", "Delete", {0, "Left"});
@@ -216,7 +216,7 @@ TEST_F(Mailbox, AnAddressKeepsItsLastHundredMails) {
 
     const uint32_t entry = GetHistoryEntry("ken@example.jp", false)->GetOID();
     SetTrashSettings(Form("UseTrash=0"));
-    EmptyFolder(GetInbox().GetOID(), mail::Reach::kFolderAlone, mail::Budget::kUnlimited);
+    EmptyFolder(GetInbox().GetOID(), mail::Reach::kFolderAlone, deletion::Budget::kUnlimited);
     CleanHistories();
     EXPECT_EQ(GetPersonalMail().GetDatabase()->GetObject(entry), nullptr);
   });

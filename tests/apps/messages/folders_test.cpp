@@ -37,8 +37,8 @@ TEST_F(Folders, FormATreeBelowTheRoot) {
                                  top, child));
 
     const uint32_t memo = AddMemo({"kept"}, grandchild);
-    EXPECT_EQ(DeletePersonalFolder(IdOf(FixedFolder::kInbox), {}), DeletionResult::kRefused);
-    EXPECT_EQ(DeletePersonalFolder(top, {}), DeletionResult::kDone);
+    EXPECT_EQ(DeletePersonalFolder(IdOf(FixedFolder::kInbox), {}), deletion::Progress::kRefused);
+    EXPECT_EQ(DeletePersonalFolder(top, {}), deletion::Progress::kDone);
     EXPECT_EQ(ErrorOf([&] { GetPersonalFolder(grandchild); }), 501);
     EXPECT_TRUE(IsFolderElementInTrash(GetFolderElement(memo)));
   });

@@ -13,45 +13,21 @@
 #include "server/input.h"
 #include "server/stored.h"
 
+using namespace filters;
 using namespace mail;
 
 namespace {
 
-constexpr char kName[] = "Name";
-constexpr char kFolder[] = "Folder";
 constexpr char kFilters[] = "Filters";
 constexpr char kSpamFilter[] = "SpamFilter";
 constexpr int32_t kMostForwardRules = 20;
 
 HCollection& GetFilters() { return GetOrCreateList(HMailLogic::GetPersonalMail(), kFilters); }
 
-HTarget& GetRule(HCollection& rules, uint32_t id) {
-  HTarget* rule = AsTarget(rules.GetByOID(id));
-  if (!rule) throw HServerException(kErrorObjectMissing);
-  return *rule;
-}
-
-// A filter that older data holds with more conditions may keep as many.
-Rule ReadFilterForm(HObject& filter, const HProperties& form, int32_t too_many) {
-  const int32_t present = filter.GetProperty(kConditionCount).GetLong();
-  return ReadRule(form, std::max(kMostConditions, present), too_many);
-}
-
-void StoreNamedRule(HTarget& stored, const HProperties& form, const Rule& rule) {
+void StoreNamed(HTarget& stored, const HProperties& form, const Rule& rule) {
   const HString name = form.GetValue(kName).GetString();
   CheckUtf8Text(name);
-  stored.RemoveAllProperties();
-  stored.SetProperty(kName, name);
-  stored.SetProperty(kMatchAny, form.GetValue(kMatchAny));
-  if (HMailLogic::HasConditions(rule)) WriteConditions(stored, rule.conditions);
-}
-
-void LinkFolder(HTarget& filter, HMyFolder& folder) {
-  if (filter.GetRelation(kFolder) == &folder) return;
-  GetOrCreateRelation(&folder, kFilters, kOneToMany, kFolder, HRelationList::kClassName);
-  if (!filter.CreateRelation(kFolder, &folder, kFilters, kMemberOfList)) {
-    throw HServerException(kErrorInternal);
-  }
+  StoreNamedRule(stored, name, form, rule);
 }
 
 void SetDestination(HTarget& filter, const HProperties& form, uint32_t folder_id) {
@@ -136,7 +112,7 @@ void FileIncomingMail(HTarget& mail) { FileNewElement(mail, FindFilterFolder(mai
 HMyFolder& FindFilterFolder(HObject& mail) {
   for (HListWalk filters(&GetFilters()); HObject* filter = filters.Next();) {
     HMyFolder* folder = GetFilterFolder(*AsTarget(filter));
-    const auto match = !HasValue(*filter, "SubjectExpr") ? MatchMailFilter : MatchOldFilter;
+    const auto match = !HasValue(*filter, kOldOperation) ? MatchMailFilter : MatchOldFilter;
     if (folder && match(mail, *filter)) return *folder;
   }
   return GetInbox();
@@ -154,11 +130,11 @@ uint32_t AddFilter(const HProperties& form, uint32_t folder_id) {
 }
 
 void ModifyFilter(uint32_t filter_id, const HProperties& form, uint32_t folder_id) {
-  StoreFilter(GetRule(GetFilters(), filter_id), form, folder_id);
+  StoreFilter(Require(FindMember<HTarget>(&GetFilters(), filter_id)), form, folder_id);
 }
 
 void StoreFilter(HTarget& filter, const HProperties& form, uint32_t folder_id) {
-  StoreNamedRule(filter, form, ReadFilterForm(filter, form, kErrorTooManyFilterConditions));
+  StoreNamed(filter, form, ReadChangedRule(form, filter, kErrorTooManyFilterConditions));
   filter.SetPropertyLong("Mail", 1);
   SetDestination(filter, form, folder_id);
 }
@@ -194,7 +170,7 @@ void StoreSystemSpamFilter(const HProperties& form) {
 
 void StorePersonalSpamFilter(const HProperties& form, uint32_t folder_id) {
   HTarget& filter = GetPersonalSpamFilter();
-  Rule rule = ReadFilterForm(filter, form, kErrorTooManySpamConditions);
+  Rule rule = ReadChangedRule(form, filter, kErrorTooManySpamConditions);
   filter.RemoveAllProperties();
   if (HasConditions(rule)) EnableSpamFilter(filter, std::move(rule));
   SetDestination(filter, form, folder_id);
@@ -235,11 +211,11 @@ uint32_t AddAutoForwardRule(const HProperties& form) {
 }
 
 void ModifyAutoForwardRule(uint32_t rule_id, const HProperties& form) {
-  StoreAutoForwardRule(GetRule(GetAutoForwardRules(), rule_id), form);
+  StoreAutoForwardRule(Require(FindMember<HTarget>(&GetAutoForwardRules(), rule_id)), form);
 }
 
 void StoreAutoForwardRule(HTarget& rule, const HProperties& form) {
-  StoreNamedRule(rule, form, ReadRule(form, kMostConditions, kErrorTooManyForwardConditions));
+  StoreNamed(rule, form, ReadRule(form, kMostConditions, kErrorTooManyForwardConditions));
   StoreRecipients(rule, kForwardUsers, form, "uid");
   StoreRecipients(rule, kForwardAddresses, form, "address");
 }

@@ -33,7 +33,7 @@ namespace HMailLogic {
 
 // Both put a new mail with its "Size" into a folder, and count it. CheckSpam answers false, and
 // does nothing, for a mail that is none, and for a user whose spam filter has no folder.
-bool CheckSpam(HTarget& mail, const mail::Rule& system_filter);
+bool CheckSpam(HTarget& mail, const filters::Rule& system_filter);
 void FileIncomingMail(HTarget& mail);
 HMyFolder& FindFilterFolder(HObject& mail);
 // Null for a rule without one, and for the trash while that is not in use.
@@ -53,7 +53,7 @@ bool IsPersonalSpamFilterValid();
 void StoreSystemSpamFilter(const HProperties& form);
 void StorePersonalSpamFilter(const HProperties& form, uint32_t folder_id);
 // The step that both share.
-void StoreSpamFilter(HTarget& filter, mail::Rule rule);
+void StoreSpamFilter(HTarget& filter, filters::Rule rule);
 void AddSenderToSpamFilter(uint32_t element_id);
 // The same, and the mail moves to the filter's folder; HServerException 501 without one.
 void MarkAsSpam(uint32_t element_id);

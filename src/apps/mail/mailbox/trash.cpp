@@ -19,6 +19,7 @@
 #include "system/data_system.h"
 #include "system/login_user.h"
 
+using namespace deletion;
 using namespace mail;
 
 namespace {
@@ -32,22 +33,8 @@ constexpr int32_t kDay = 86400;
 constexpr int32_t kCleaningPause = 300;
 constexpr int32_t kMostCleaned = 100;
 
-// Keeps a long deletion within its time, and its transactions short.
-class Pace {
- public:
-  bool IsTimeUp(Budget budget) const {
-    return budget == Budget::kOneMinute && CurrentTimeStamp() >= deadline_;
-  }
-  void CountElement() {
-    if (++count_ % 101 == 0) GetDBDataSystem().CommitAndClose();
-  }
-
- private:
-  int32_t deadline_ = CurrentTimeStamp() + 60;
-  int32_t count_ = 0;
-};
-struct ElementPace : Pace {};
-struct FolderPace : Pace {};
+struct ElementDeletion : LongDeletion {};
+struct FolderDeletion : LongDeletion {};
 
 bool IsDeletedForGood(HMyFolder& folder) { return IsTrash(folder) || !HMailLogic::CanUseTrash(); }
 
@@ -167,16 +154,11 @@ bool DeleteElement(uint32_t element_id, Deletion deletion) {
 }
 
 Progress DeleteElements(std::vector<uint32_t>& ids, Deletion deletion, Budget budget) {
-  Pace& pace = GetPageState<ElementPace>();
-  if (ids.empty()) return Progress::kRefused;
-  auto next = ids.begin();
-  for (; next != ids.end() && !pace.IsTimeUp(budget); ++next) {
-    if (!GetElement(*next)) continue;
-    DeleteElement(*next, deletion);
-    pace.CountElement();
-  }
-  ids.erase(ids.begin(), next);
-  return ids.empty() ? Progress::kDone : Progress::kRemains;
+  return GetPageState<ElementDeletion>().DeleteListed(ids, budget, [deletion](uint32_t id) {
+    if (!GetElement(id)) return false;
+    DeleteElement(id, deletion);
+    return true;
+  });
 }
 
 Progress DeleteFolder(uint32_t folder_id, Budget budget) {
@@ -187,7 +169,7 @@ Progress DeleteFolder(uint32_t folder_id, Budget budget) {
 }
 
 Progress EmptyFolder(uint32_t folder_id, Reach reach, Budget budget) {
-  Pace& pace = GetPageState<FolderPace>();
+  LongDeletion& work = GetPageState<FolderDeletion>();
   if (reach == Reach::kWithSubfolders) {
     for (const uint32_t child : GetFolder(folder_id).GetChildIds()) {
       const Progress progress = DeleteFolder(child, budget);
@@ -195,14 +177,14 @@ Progress EmptyFolder(uint32_t folder_id, Reach reach, Budget budget) {
     }
   }
   const bool for_good = IsDeletedForGood(GetFolder(folder_id));
-  while (const uint32_t id = GetNewestElementId(GetFolder(folder_id))) {
-    if (pace.IsTimeUp(budget)) return Progress::kRemains;
-    GetElementOrThrow(id);  // one that only the folder knows would be met again and again
-    if (for_good && !DeleteElementPermanently(id)) return Progress::kRefused;
-    if (!for_good) MoveToTrash(id);
-    pace.CountElement();
-  }
-  return Progress::kDone;
+  return work.DeleteAll(
+      budget, [folder_id] { return GetNewestElementId(GetFolder(folder_id)); },
+      [for_good](uint32_t id) {
+        GetElementOrThrow(id);  // one that only the folder knows would be met again and again
+        if (for_good) return DeleteElementPermanently(id);
+        MoveToTrash(id);
+        return true;
+      });
 }
 
 bool RemoveEmptyFolder(uint32_t folder_id) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "apps/mail/mailbox/subscriptions.h"
+#include "apps/objects/long_deletion.h"
 
 class HProperties;
 class HTarget;
@@ -15,11 +16,6 @@ class HTarget;
 namespace mail {
 
 enum class Deletion { kPlain, kAsSpam };
-
-// Long deletions commit every 101 elements, which ends all stored objects. With kOneMinute they
-// also stop a minute after the request began with such work.
-enum class Budget { kUnlimited, kOneMinute };
-enum class Progress { kRefused, kDone, kRemains };
 
 }  // namespace mail
 
@@ -41,14 +37,15 @@ void RestoreFromTrash(uint32_t element_id, uint32_t folder_id);
 // user's spam filter, and the mail goes where that files.
 bool DeleteElementPermanently(uint32_t element_id);
 bool DeleteElement(uint32_t element_id, mail::Deletion deletion);
-// Leaves in the list what it has not come to; kRefused for an empty list.
-mail::Progress DeleteElements(std::vector<uint32_t>& ids, mail::Deletion deletion,
-                              mail::Budget budget);
+// Leaves in the list what it has not come to; kRefused for an empty list. This and the following
+// may commit on their way (see LongDeletion).
+deletion::Progress DeleteElements(std::vector<uint32_t>& ids, mail::Deletion deletion,
+                                  deletion::Budget budget);
 
 // Deletes a folder with all below it and their elements. A special folder is refused.
-mail::Progress DeleteFolder(uint32_t folder_id, mail::Budget budget);
+deletion::Progress DeleteFolder(uint32_t folder_id, deletion::Budget budget);
 // Its two steps. The second refuses a folder that is special or not empty.
-mail::Progress EmptyFolder(uint32_t folder_id, mail::Reach reach, mail::Budget budget);
+deletion::Progress EmptyFolder(uint32_t folder_id, mail::Reach reach, deletion::Budget budget);
 bool RemoveEmptyFolder(uint32_t folder_id);
 
 // Deletes up to 100 elements that have lain in the trash long enough, at most every five minutes.

@@ -48,7 +48,7 @@ void StoreReceivedMail(HMailReceiveContext& context, HMailReceiveTotals& totals,
     return;
   }
   std::vector<HString> spam_fields;
-  for (const Condition& each : context.system_spam_filter.conditions) {
+  for (const filters::Condition& each : context.system_spam_filter.conditions) {
     spam_fields.push_back(each.field);
   }
   const auto [kind, mail] =

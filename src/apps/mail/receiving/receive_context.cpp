@@ -55,7 +55,7 @@ void LoadKnownUids(HQXAccountItem& account) {
 HMailReceiveContext::HMailReceiveContext(Strictness strictness)
     : user_id(RequireLoginId()),
       accounts(HMailLogic::LoadReceiveAccounts(strictness)),
-      system_spam_filter(ReadRule(HMailLogic::GetSpamFilterConfig())),
+      system_spam_filter(filters::ReadRule(HMailLogic::GetSpamFilterConfig())),
       capacity(HMailLogic::GetMailUserLimit(user_id)) {
   ForgetRemovedAccounts();
   for (HQXAccountItem& account : accounts) LoadKnownUids(account);

@@ -39,7 +39,7 @@ struct HMailReceiveContext {
 
   uint32_t user_id;
   std::vector<HQXAccountItem> accounts;
-  mail::Rule system_spam_filter;
+  filters::Rule system_spam_filter;
   // Null when notification mails are mail like any other.
   std::unique_ptr<mail::NotificationReader> notification_reader;
   // Of the mailbox, in megabytes; 0 for no limit.

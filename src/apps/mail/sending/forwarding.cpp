@@ -92,7 +92,7 @@ ForwardContext LoadForwardSettings() {
   ForwardContext context;
   for (HListWalk rules(&GetAutoForwardRules()); HObject* rule = rules.Next();) {
     if (IsAutoForwardRuleValid(*rule))
-      context.rules.push_back({ReadRule(*rule), ListRecipients(*rule)});
+      context.rules.push_back({filters::ReadRule(*rule), ListRecipients(*rule)});
   }
   context.accounts = LoadSendAccounts(mailer::Strictness::kLenient);
   context.send_limit = GetSendReceiveLimits().send;

@@ -16,7 +16,7 @@ namespace mail {
 // The settings of the user of this moment, as values.
 struct ForwardContext {
   struct PreparedRule {
-    Rule rule;
+    filters::Rule rule;
     std::vector<HString> addresses;
   };
   std::vector<PreparedRule> rules;

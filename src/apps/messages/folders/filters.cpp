@@ -6,6 +6,7 @@
 #include "apps/messages/folders/elements.h"
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/folders/trash.h"
+#include "apps/objects/filter_rules.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
 #include "server/input.h"
@@ -13,51 +14,13 @@
 #include "server/stored.h"
 #include "system/data_system.h"
 
+using namespace filters;
 using namespace messages;
 
 namespace {
 
 constexpr char kFilters[] = "Filters";
 constexpr char kAppliesToMessages[] = "Message";
-constexpr char kMatchesAny[] = "OR";
-constexpr char kConditionCount[] = "ConditionCount";
-constexpr char kOlderOperator[] = "SubjectExpr";
-constexpr int32_t kMostConditions = 1000;
-
-struct Operator {
-  bool (*holds)(std::string_view value, std::string_view text);
-  bool is_negated;
-};
-bool Contains(std::string_view value, std::string_view text) {
-  return text.empty() ? value.empty() : value.find(text) != std::string_view::npos;
-}
-bool BeginsWith(std::string_view value, std::string_view text) {
-  return text.empty() ? value.empty() : value.starts_with(text);
-}
-constexpr Named<Operator> kOperators[] = {
-    {"CO", {Contains, false}},   {"NCO", {Contains, true}},   {"SA", {IsSameName, false}},
-    {"NSA", {IsSameName, true}}, {"BE", {BeginsWith, false}},
-};
-
-HString GetNumberedName(const char* word, int32_t number) {
-  return HString::Formatted("%s%ld", word, number);
-}
-
-struct Condition {
-  HString field;
-  HValue text;
-  HString op;
-
-  // From a filter or a form.
-  template <class Get>
-  Condition(int32_t number, Get get)
-      : field(get(GetNumberedName("Type", number)).GetString()),
-        text(get(GetNumberedName("Text", number))),
-        op(get(GetNumberedName("Expr", number)).GetString()) {}
-
-  // What a form sends when nothing was filled in.
-  bool IsBlank() const { return field == key::kSubject && text.IsEmpty() && op == "CO"; }
-};
 
 // Nothing for an element without a message that has receivers.
 std::optional<std::vector<HString>> ListReceiverNames(HObject& element) {
@@ -75,43 +38,22 @@ std::optional<std::vector<HString>> ListReceiverNames(HObject& element) {
 }
 
 bool Holds(const Condition& condition, HObject& element) {
-  const Operator* op = FindNamed(kOperators, condition.op.View());
-  if (!op || condition.text.GetType() == HValue::kNone) return false;
-  const HString text = condition.text.GetString();
-  const auto matches = [&](const HString& value) {
-    return MatchFilterText(value.View(), text.View(), condition.op.View());
+  const auto matches = [&condition](const HString& value) {
+    return MatchCondition(value, condition.pattern, condition.operation);
   };
-  const std::string_view field = condition.field.View();
-  if (IsSameName(field, key::kSubject)) return matches(GetText(element, key::kSubject));
-  if (IsSameName(field, "From")) return matches(GetText(element, key::kCreator));
-  const auto names = IsSameName(field, "To") ? ListReceiverNames(element) : std::nullopt;
+  if (IsSameName(condition.field, key::kSubject)) return matches(GetText(element, key::kSubject));
+  if (IsSameName(condition.field, "From")) return matches(GetText(element, key::kCreator));
+  if (!IsSameName(condition.field, "To") || !IsKnownOperation(condition.operation)) return false;
+  const auto names = ListReceiverNames(element);
   if (!names) return false;
-  return op->is_negated ? std::ranges::all_of(*names, matches)
-                        : std::ranges::any_of(*names, matches);
-}
-
-void StoreConditions(HTarget& filter, const MessageForm& form, int32_t most) {
-  const int32_t count = form.Get(kConditionCount).GetLong();
-  const auto get = [&form](const HString& name) { return form.Get(name); };
-  if (count == 1 && Condition(0, get).IsBlank()) return;
-  if (count > most) throw HQXException(kErrorTooManyConditions);
-  for (int32_t number = 0; number < count; ++number) {
-    for (const char* word : {"Type", "Text", "Expr"}) {
-      const HString name = GetNumberedName(word, number);
-      // An empty text is one to compare with, unlike a missing one.
-      if (const HValue value = get(name); value.GetType() != HValue::kNone) {
-        filter.PutProperty(name, value);
-      }
-    }
-  }
-  filter.SetProperty(kConditionCount, count);
+  return IsNegativeOperation(condition.operation) ? std::ranges::all_of(*names, matches)
+                                                  : std::ranges::any_of(*names, matches);
 }
 
 }  // namespace
 
 HContainerList& GetPersonalFilters() {
-  return RequireClass<HContainerList>(
-      GetOrCreateObject(&GetPersonalCabinet(), kFilters, kAnyView, HContainerList::kClassName));
+  return GetOrCreateChild<HContainerList>(GetPersonalCabinet(), kFilters);
 }
 
 HTarget& FindFilterFolder(HObject& element) {
@@ -119,7 +61,7 @@ HTarget& FindFilterFolder(HObject& element) {
   while (HObject* filter = filters.Next()) {
     HTarget* folder = FindRelated(filter, key::kFolder);
     if (!folder || (IsFolder(folder, FixedFolder::kTrash) && !IsPersonalTrashUsed())) continue;
-    const bool is_older = HasValue(*filter, kOlderOperator);
+    const bool is_older = HasValue(*filter, kOldOperation);
     if (is_older ? MatchLegacyFilter(element, *filter) : MatchFilterConditions(element, *filter)) {
       return *folder;
     }
@@ -134,36 +76,21 @@ void FileElementByFilters(HTarget& element) {
   MoveElementToTrash(element, GetPersonalFixedFolder(FixedFolder::kInbox).GetOID());
 }
 
-bool MatchFilterText(std::string_view value, std::string_view text, std::string_view op) {
-  const Operator* found = FindNamed(kOperators, op);
-  return found && found->holds(value, text) != found->is_negated;
-}
-
 bool MatchFilterConditions(HObject& element, HObject& filter) {
-  const int32_t count = filter.GetProperty(kConditionCount).GetLong();
-  const auto get = [&filter](const HString& name) { return filter.GetProperty(name); };
-  if (!HasFlag(filter, kAppliesToMessages) || count <= 0) return false;
-  if (count == 1 && Condition(0, get).IsBlank()) return false;
-  const bool needs_any = HasFlag(filter, kMatchesAny);
-  for (int32_t number = 0; number < count; ++number) {
-    if (Holds(Condition(number, get), element) == needs_any) return needs_any;
-  }
-  return !needs_any;
+  return HasFlag(filter, kAppliesToMessages) &&
+         IsMet(ReadRule(filter, NoPattern::kNeverHolds),
+               [&element](const Condition& condition) { return Holds(condition, element); });
 }
 
 bool MatchLegacyFilter(HObject& element, HObject& filter) {
-  if (!HasFlag(filter, kAppliesToMessages)) return false;
-  const HString subject = GetText(filter, key::kSubject);
-  const HString op = GetText(filter, kOlderOperator);
-  const HString from = GetText(filter, "From");
-  const HString to = GetText(filter, "To");
-  const bool is_usable = IsSameName(op.View(), "CO") || IsSameName(op.View(), "BE");
-  if (!subject.IsEmpty() &&
-      !(is_usable && MatchFilterText(GetText(element, key::kSubject), subject, op))) {
+  static constexpr const char* kFields[] = {key::kSubject, "From"};
+  const Rule rule = ReadOldRule(filter, kFields);
+  const auto holds = [&element](const Condition& condition) { return Holds(condition, element); };
+  if (!HasFlag(filter, kAppliesToMessages) || !std::ranges::all_of(rule.conditions, holds)) {
     return false;
   }
-  if (!from.IsEmpty() && !Contains(GetText(element, key::kCreator), from)) return false;
-  if (to.IsEmpty()) return !subject.IsEmpty() || !from.IsEmpty();
+  const HString to = GetText(filter, "To");
+  if (to.IsEmpty()) return !rule.conditions.empty();
   const auto names = ListReceiverNames(element);
   return names && std::ranges::any_of(
                       *names, [&to](const HString& name) { return name.FindNoCase(to) >= 0; });
@@ -172,26 +99,18 @@ bool MatchLegacyFilter(HObject& element, HObject& filter) {
 void SaveFilter(HTarget& filter, const MessageForm& form, uint32_t folder_id) {
   const HString name = form.GetText(key::kName);
   RequireNonBlankText(name.View());
-  const int32_t most = std::max(kMostConditions, filter.GetProperty(kConditionCount).GetLong());
-  filter.RemoveAllProperties();
-  filter.SetProperty(key::kName, name);
-  form.CopyTo(filter, {kMatchesAny});
-  StoreConditions(filter, form, most);
+  StoreNamedRule(
+      filter, name, form.GetFields(),
+      ReadChangedRule(form.GetFields(), filter, kErrorTooManyConditions, NoPattern::kNeverHolds));
   filter.SetProperty(kAppliesToMessages, true);
 
   HFolder& folder = GetPersonalFolder(folder_id != 0 ? folder_id : AddPersonalFolder(name, {}, 0));
   if (IsFolder(&folder, FixedFolder::kTrash)) throw HQXException(kErrorFilterIntoTrash);
-  if (FindRelated(&filter, key::kFolder) == &folder) return;
-  GetOrCreateListRelation(folder, kFilters, key::kFolder, kOneToMany);
-  if (!filter.CreateRelation(key::kFolder, &folder, kFilters, kMemberOfList)) {
-    throw HServerException(kErrorInternal);
-  }
+  LinkFolder(filter, folder);
 }
 
 uint32_t AddFilter(const MessageForm& form, uint32_t folder_id) {
-  HContainerList& filters = GetPersonalFilters();
-  HTarget& filter = *filters.GetDatabase()->NewObject<HTarget>();
-  if (!filters.Add(&filter)) throw HServerException(kErrorCannotMakeObject);
+  HTarget& filter = AddMember(GetPersonalFilters());
   SaveFilter(filter, form, folder_id);
   return filter.GetOID();
 }

@@ -9,8 +9,7 @@ class HContainerList;
 class HTarget;
 
 // The login user's filters choose the folder for a message that comes. A filter has a "Name", a
-// "Folder" and "ConditionCount" conditions, of which all must hold, or with "OR" any. Condition n
-// compares the field "TypeN" ("Subject", "From" or "To") by the operator "ExprN" with "TextN".
+// "Folder" and the conditions that apps/objects/filter_rules.h tells, on "Subject", "From" or "To".
 // An older filter has "Subject" with "SubjectExpr", "From" and "To" instead.
 
 HContainerList& GetPersonalFilters();
@@ -21,9 +20,6 @@ HTarget& FindFilterFolder(HObject& element);
 // Files a new element there.
 void FileElementByFilters(HTarget& element);
 
-// The operators, in any case: "CO" contains, "BE" begins with, "SA" is the same but for the case of
-// ASCII letters; "NCO" and "NSA" are the opposites. Only an empty value contains the empty text.
-bool MatchFilterText(std::string_view value, std::string_view text, std::string_view op);
 // What is missing or unusable makes a condition false. "To" holds for any receiver's name, or with
 // a negative operator for all of them.
 bool MatchFilterConditions(HObject& element, HObject& filter);

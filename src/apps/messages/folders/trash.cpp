@@ -11,6 +11,7 @@
 #include "system/data_system.h"
 #include "system/login_user.h"
 
+using namespace deletion;
 using namespace messages;
 
 namespace {
@@ -31,30 +32,8 @@ bool IsWithdrawn(HObject& element, OwnMessage own) {
          GetId(element, key::kCreatorId) == RequireLoginUserId();
 }
 
-// The request's bulk deletions, which share one deadline and one count.
-class Batches {
- public:
-  // Before each element; false when the time is up.
-  bool MayGoOn(const BulkDeletion& deletion) {
-    if (deletion.is_time_limited && CurrentTimeStamp() >= deadline_) return false;
-    // In their order: after a commit the request cannot start again to get it right.
-    for (const char* store : {"Personal", "Message", "Cabinet"}) {
-      if (!GetCurrentSystem().GetObject(store)) throw HServerException(kErrorInternal);
-    }
-    return true;
-  }
-
-  // After each, so that no request holds more than a batch in memory, or the stores for longer.
-  void Count() {
-    if (++count_ % kBatchSize == 0) GetDBDataSystem().CommitAndClose();
-  }
-
- private:
-  static constexpr int32_t kSeconds = 60;
-  static constexpr int32_t kBatchSize = 101;
-
-  const int32_t deadline_ = CurrentTimeStamp() + kSeconds;
-  int32_t count_ = 0;
+struct ElementDeletion : LongDeletion {
+  ElementDeletion() : LongDeletion({"Personal", "Message", "Cabinet"}) {}
 };
 
 // 0 for an empty folder.
@@ -203,47 +182,41 @@ bool CleanPersonalTrash(TrashCleaning cleaning) {
   return all_removed;
 }
 
-DeletionResult DeletePersonalElements(std::vector<uint32_t>& ids, const BulkDeletion& deletion) {
-  Batches& batches = GetPageState<Batches>();
-  if (ids.empty()) return DeletionResult::kRefused;
-  auto next = ids.begin();
-  for (; next != ids.end() && batches.MayGoOn(deletion); ++next) {
-    if (!FindFolderElement(*next)) continue;
-    DeleteFolderElement(*next, deletion.own);
-    batches.Count();
-  }
-  ids.erase(ids.begin(), next);
-  return ids.empty() ? DeletionResult::kDone : DeletionResult::kTimedOut;
+Progress DeletePersonalElements(std::vector<uint32_t>& ids, const BulkDeletion& deletion) {
+  return GetPageState<ElementDeletion>().DeleteListed(ids, deletion.budget, [&](uint32_t id) {
+    if (!FindFolderElement(id)) return false;
+    DeleteFolderElement(id, deletion.own);
+    return true;
+  });
 }
 
-DeletionResult DeletePersonalFolderContents(uint32_t id, Subfolders subfolders,
-                                            const BulkDeletion& deletion) {
-  Batches& batches = GetPageState<Batches>();
+Progress DeletePersonalFolderContents(uint32_t id, Subfolders subfolders,
+                                      const BulkDeletion& deletion) {
+  LongDeletion& work = GetPageState<ElementDeletion>();
   if (subfolders != Subfolders::kUntouched) {
     for (const uint32_t child : GetPersonalFolder(id).GetChildIds()) {
-      const DeletionResult result = subfolders == Subfolders::kDeleted
-                                        ? DeletePersonalFolder(child, deletion)
-                                        : DeletePersonalFolderContents(child, subfolders, deletion);
-      if (result != DeletionResult::kDone) return result;
+      const Progress result = subfolders == Subfolders::kDeleted
+                                  ? DeletePersonalFolder(child, deletion)
+                                  : DeletePersonalFolderContents(child, subfolders, deletion);
+      if (result != Progress::kDone) return result;
     }
   }
-  while (const uint32_t element_id = GetFirstElementId(id)) {
-    if (!batches.MayGoOn(deletion)) return DeletionResult::kTimedOut;
-    if (IsFolder(&GetPersonalFolder(id), FixedFolder::kTrash) || !IsPersonalTrashUsed()) {
-      // What is not among the elements would stay the first one for ever.
-      GetFolderElement(element_id);
-      if (!RemoveFolderElement(element_id, deletion.own)) return DeletionResult::kRefused;
-    } else {
-      MoveElementToTrashById(element_id);
-    }
-    batches.Count();
-  }
-  return DeletionResult::kDone;
+  return work.DeleteAll(
+      deletion.budget, [id] { return GetFirstElementId(id); },
+      [&](uint32_t element_id) {
+        if (IsFolder(&GetPersonalFolder(id), FixedFolder::kTrash) || !IsPersonalTrashUsed()) {
+          // What is not among the elements would stay the first one for ever.
+          GetFolderElement(element_id);
+          return RemoveFolderElement(element_id, deletion.own);
+        }
+        MoveElementToTrashById(element_id);
+        return true;
+      });
 }
 
-DeletionResult DeletePersonalFolder(uint32_t id, const BulkDeletion& deletion) {
-  if (id == 0 || IsFixedFolder(GetPersonalFolder(id))) return DeletionResult::kRefused;
-  const DeletionResult result = DeletePersonalFolderContents(id, Subfolders::kDeleted, deletion);
-  if (result != DeletionResult::kDone) return result;
-  return RemovePersonalFolderObject(id) ? DeletionResult::kDone : DeletionResult::kRefused;
+Progress DeletePersonalFolder(uint32_t id, const BulkDeletion& deletion) {
+  if (id == 0 || IsFixedFolder(GetPersonalFolder(id))) return Progress::kRefused;
+  const Progress result = DeletePersonalFolderContents(id, Subfolders::kDeleted, deletion);
+  if (result != Progress::kDone) return result;
+  return RemovePersonalFolderObject(id) ? Progress::kDone : Progress::kRefused;
 }

@@ -6,6 +6,7 @@
 
 #include "apps/messages/message_form.h"
 #include "apps/messages/personal/participants.h"
+#include "apps/objects/long_deletion.h"
 
 // Moving the login user's elements between his folders, into the trash and back, and removing them
 // for good. The message of a copy learns of it: throwing it away confirms it, and it is deleted
@@ -46,19 +47,14 @@ bool DeleteFolderElement(uint32_t id, OwnMessage own = OwnMessage::kStays);
 enum class TrashCleaning { kMemosOnly, kMessagesToo };
 bool CleanPersonalTrash(TrashCleaning cleaning);
 
-// Deleting many. After every 101 elements all stores are committed and closed, which ends every
-// object that the caller holds. With a limit, the work stops a minute after the request's first
-// such deletion; the next request goes on.
+// Deleting many (see LongDeletion).
 struct BulkDeletion {
   OwnMessage own = OwnMessage::kStays;
-  bool is_time_limited = true;
+  deletion::Budget budget = deletion::Budget::kOneMinute;
 };
-enum class DeletionResult { kRefused, kDone, kTimedOut };
-
-// Takes the ids that it has dealt with from the front of the list. An empty list is refused.
-DeletionResult DeletePersonalElements(std::vector<uint32_t>& ids, const BulkDeletion& deletion);
+deletion::Progress DeletePersonalElements(std::vector<uint32_t>& ids, const BulkDeletion& deletion);
 enum class Subfolders { kUntouched, kEmptied, kDeleted };
-DeletionResult DeletePersonalFolderContents(uint32_t id, Subfolders subfolders,
-                                            const BulkDeletion& deletion);
+deletion::Progress DeletePersonalFolderContents(uint32_t id, Subfolders subfolders,
+                                                const BulkDeletion& deletion);
 // The folder with all below it. A fixed one is refused.
-DeletionResult DeletePersonalFolder(uint32_t id, const BulkDeletion& deletion);
+deletion::Progress DeletePersonalFolder(uint32_t id, const BulkDeletion& deletion);
