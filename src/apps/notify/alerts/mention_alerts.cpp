@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "apps/notify/notifications/kinds.h"
 #include "apps/notify/notifications/registry.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/value_list.h"
@@ -32,10 +33,8 @@ void InitPhoneMemoMentionAlert(HInternalAlertData& alert, HObject& memo, const H
 
 void PostMentionAlerts(const HInternalAlertData& alert, std::span<const uint32_t> users) {
   std::vector<uint32_t> recipients(users.begin(), users.end());
-  const char letter = alert.db_key.GetString().GetFirstChar();
-  if (letter != 'w' && letter != 't') {
-    std::erase(recipients, FindLoginId());
-  }
+  const notify::Kind* kind = notify::FindKind(alert.db_key.GetString().GetFirstChar());
+  if (!kind || !kind->notifies_sender) std::erase(recipients, FindLoginId());
   WriteAlertSpoolFile(AlertEvent::kMentionAdded, AlertSubtype::kNone, alert, recipients);
 }
 

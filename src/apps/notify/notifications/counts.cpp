@@ -26,16 +26,15 @@ ItemIds GetItemIds(HObject& entry, const Kind& kind) {
   return {get(kind.item_ids[0]), get(kind.item_ids[1])};
 }
 
-int32_t Count(Application application, const std::vector<HObject*>& entries,
+int32_t Count(const Kind& kind, const std::vector<HObject*>& entries,
               const NotificationFilter& filter) {
-  const auto is_valid = GetRow(application).is_valid;
+  const auto is_valid = GetRow(kind.application).is_valid;
   if (!is_valid) return 0;
-  const Kind& kind = *FindKind(application);
   std::set<ItemIds> counted;
   for (HObject* entry : entries) {
     const ItemIds item = GetItemIds(*entry, kind);
     // Looking an event up is dear, and one notification that holds is enough to count it.
-    if (application == Application::kSchedule && counted.contains(item)) continue;
+    if (kind.application == Application::kSchedule && counted.contains(item)) continue;
     if (filter.check == NotificationCheck::kValidate && !is_valid(*entry)) {
       RemoveNotification(GetNotificationList(), entry->GetOID());
     } else if (!filter.since || GetSeconds(*entry, "MTime") >= *filter.since) {
@@ -45,21 +44,29 @@ int32_t Count(Application application, const std::vector<HObject*>& entries,
   return static_cast<int32_t>(counted.size());
 }
 
-int32_t Count(Application application, const NotificationFilter& filter) {
-  return Count(application, ListNotifications(application), filter);
-}
-
 bool IsOnlyRead(const HDatabase* store) {
   return store && store->IsOpen() && store->GetAccessMode() == HDatabase::kReadOnly;
 }
 
+int32_t CountInLibraries(const Kind& kind, const NotificationFilter& filter) {
+  HQXDataSystem& system = HQXDataSystem::GetInstance();
+  int32_t sum = 0;
+  for (HObject* library : ListEntries(FindPersonal({"Mention", "Libraries"}))) {
+    const uint32_t id = library->GetProperty("DID").GetDWord();
+    const bool was_open = system.FindLibraryStore(id);
+    sum += Count(kind, ListEntries(GetNotificationsOfLibrary(id)), filter);
+    if (!was_open && IsOnlyRead(system.FindLibraryStore(id))) system.CloseDatabaseById(id);
+  }
+  return sum;
+}
+
 // An open store keeps its writers waiting, so one that was opened only to validate is let go.
-int32_t CountAndRelease(Application application, const char* store_name,
-                        const NotificationFilter& filter) {
-  HDatabase& store = *GetCurrentSystem().GetDatabase(store_name);
-  const bool was_open = store.IsOpen();
-  const int32_t count = Count(application, filter);
-  if (!was_open && IsOnlyRead(&store)) store.Close();
+int32_t Count(const Kind& kind, const NotificationFilter& filter) {
+  if (kind.application == Application::kLibrary) return CountInLibraries(kind, filter);
+  HDatabase* store = kind.store ? GetCurrentSystem().GetDatabase(kind.store) : nullptr;
+  const bool was_open = store && store->IsOpen();
+  const int32_t count = Count(kind, ListNotifications(kind.application), filter);
+  if (!was_open && IsOnlyRead(store)) store->Close();
   return count;
 }
 
@@ -72,56 +79,42 @@ std::optional<int32_t> GetAgeLimit(int32_t days) {
 }  // namespace
 
 int32_t CountNotifications(NotificationCheck check, int32_t days) {
-  static constexpr std::pair<const char*, int32_t (*)(const NotificationFilter&)> kCounters[] = {
-      {"Library", CountLibraryNotifications},  {"Bulletin", CountForumNotifications},
-      {"MyFolder", CountMessageNotifications}, {"Report", CountReportNotifications},
-      {"Project", CountProjectNotifications},  {"Schedule", CountScheduleNotifications},
-      {"Where", CountPhoneMemoNotifications},  {"WorkFlow", CountWorkflowNotifications},
-  };
   const NotificationFilter filter{.check = check, .since = GetAgeLimit(days)};
   int32_t sum = 0;
-  for (const auto& [module, count] : kCounters) {
-    if (HQXModules::IsModuleAvailable(module)) sum += count(filter);
+  for (const Kind& kind : GetKinds()) {
+    if (HQXModules::IsModuleAvailable(kind.module)) sum += Count(kind, filter);
   }
   return TrimNotificationList() > 0 ? kMostNotifications : sum;
 }
 
 int32_t CountLibraryNotifications(const NotificationFilter& filter) {
-  HQXDataSystem& system = HQXDataSystem::GetInstance();
-  int32_t sum = 0;
-  for (HObject* library : ListEntries(FindPersonal({"Mention", "Libraries"}))) {
-    const uint32_t id = library->GetProperty("DID").GetDWord();
-    const bool was_open = system.FindLibraryStore(id);
-    sum += Count(Application::kLibrary, ListEntries(GetNotificationsOfLibrary(id)), filter);
-    if (!was_open && IsOnlyRead(system.FindLibraryStore(id))) system.CloseDatabaseById(id);
-  }
-  return sum;
+  return Count(*FindKind(Application::kLibrary), filter);
 }
 
 int32_t CountForumNotifications(const NotificationFilter& filter) {
-  return CountAndRelease(Application::kForum, "Forum", filter);
+  return Count(*FindKind(Application::kForum), filter);
 }
 
 int32_t CountMessageNotifications(const NotificationFilter& filter) {
-  return Count(Application::kMessage, filter);
+  return Count(*FindKind(Application::kMessage), filter);
 }
 
 int32_t CountReportNotifications(const NotificationFilter& filter) {
-  return CountAndRelease(Application::kReport, "Report", filter);
+  return Count(*FindKind(Application::kReport), filter);
 }
 
 int32_t CountProjectNotifications(const NotificationFilter& filter) {
-  return CountAndRelease(Application::kProject, "Project", filter);
+  return Count(*FindKind(Application::kProject), filter);
 }
 
 int32_t CountScheduleNotifications(const NotificationFilter& filter) {
-  return CountAndRelease(Application::kSchedule, "Calendar", filter);
+  return Count(*FindKind(Application::kSchedule), filter);
 }
 
 int32_t CountPhoneMemoNotifications(const NotificationFilter& filter) {
-  return CountAndRelease(Application::kPhoneMemo, "Calendar", filter);
+  return Count(*FindKind(Application::kPhoneMemo), filter);
 }
 
 int32_t CountWorkflowNotifications(const NotificationFilter& filter) {
-  return CountAndRelease(Application::kWorkFlow, "WorkFlow", filter);
+  return Count(*FindKind(Application::kWorkFlow), filter);
 }

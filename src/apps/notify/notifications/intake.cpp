@@ -13,25 +13,6 @@ using namespace notify;
 
 namespace {
 
-struct TypeName {
-  char kind;
-  const char* name;
-};
-constexpr TypeName kRecordTypes[] = {
-    {'a', "add"}, {'d', "delete"}, {'m', "modify"}, {'r', "remind"}};
-constexpr TypeName kEventTypes[] = {
-    {'a', "event_entry"}, {'d', "event_delete"}, {'f', "event_follow"}, {'m', "event_modify"}};
-
-void SetType(HObject& entry, std::span<const TypeName> types, char kind) {
-  for (const TypeName& type : types) {
-    if (type.kind == kind) entry.SetProperty("Type", type.name);
-  }
-}
-
-HString GetOwnLine(const HInternalAlertData& alert, int32_t index) {
-  return alert.GetLine(HInternalAlertData::kFirstApplicationLine + index);
-}
-
 HString MakeEntryKey(const HInternalAlertData& alert) {
   return HString::Formatted("%s-%lu", alert.db_key.GetString(), alert.GetItemID());
 }
@@ -67,29 +48,7 @@ void SetItemProperties(const HInternalAlertData& alert, const ItemKey& key, cons
     if (name) entry.SetProperty(name, key.GetNumber(part));
     ++part;
   }
-  constexpr int32_t kKindPart = 4;
-  switch (kind.application) {
-    case Application::kLibrary:
-      RegisterNotificationWithLibrary(key.GetNumber(1), entry);
-      SetType(entry, kRecordTypes, key.GetText(kKindPart).GetFirstChar());
-      entry.SetProperty("CondType", HValue(GetOwnLine(alert, 1)).GetLong());
-      break;
-    case Application::kMessage:
-      if (key.GetCount() == kKindPart + 1) entry.SetProperty("Type", key.GetText(kKindPart));
-      break;
-    case Application::kProject:
-      entry.SetProperty("DocTitle", GetOwnLine(alert, 2));
-      break;
-    case Application::kSchedule:
-      SetScheduleNotificationProperties(alert, key.GetText(2).GetFirstChar(), entry);
-      entry.SetProperty("Title", alert.subject);
-      break;
-    case Application::kWorkFlow:
-      entry.SetProperty("CurrentType", GetOwnLine(alert, 0));
-      break;
-    default:
-      break;
-  }
+  if (kind.set_details) kind.set_details(alert, key, entry);
 }
 
 }  // namespace
@@ -122,7 +81,9 @@ bool RemoveNotificationFromAlert(const HInternalAlertData& alert, HProperties&) 
 }
 
 void SetScheduleNotificationProperties(const HInternalAlertData& alert, char kind, HObject& entry) {
-  const auto line = [&alert](int32_t index) { return HValue::FromText(GetOwnLine(alert, index)); };
+  const auto line = [&alert](int32_t index) {
+    return HValue::FromText(GetApplicationLine(alert, index));
+  };
   const HValue date = line(0);
   entry.SetProperty("Date", date.IsEmpty() ? HValue() : HValue(date.GetDate()));
   entry.SetProperty("SetTime", line(1));
@@ -131,5 +92,17 @@ void SetScheduleNotificationProperties(const HInternalAlertData& alert, char kin
   entry.SetProperty("Banner", line(4).GetLong());
   entry.SetProperty("Temporary", line(5).GetLong());
   entry.SetPropertyTimeStamp("TimeStamp", ToSeconds(line(6)));
-  SetType(entry, kEventTypes, kind);
+  static constexpr LetterName kTypes[] = {
+      {'a', "event_entry"}, {'d', "event_delete"}, {'f', "event_follow"}, {'m', "event_modify"}};
+  SetNotificationType(entry, kTypes, kind);
+}
+
+HString notify::GetApplicationLine(const HInternalAlertData& alert, int32_t index) {
+  return alert.GetLine(HInternalAlertData::kFirstApplicationLine + index);
+}
+
+void notify::SetNotificationType(HObject& entry, std::span<const LetterName> types, char letter) {
+  for (const LetterName& type : types) {
+    if (type.letter == letter) entry.SetProperty("Type", type.name);
+  }
 }

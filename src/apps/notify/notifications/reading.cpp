@@ -13,9 +13,7 @@ namespace {
 std::vector<NotificationId> MakeIds(const Kind& kind, uint32_t id, uint32_t sub_id) {
   std::vector<NotificationId> ids = {{kind.item_ids[0], id}};
   if (kind.item_ids[1]) ids.push_back({kind.item_ids[1], sub_id});
-  if (kind.application == Application::kWorkFlow && sub_id != 0) {
-    ids.push_back({"CurrentTitleID", sub_id});
-  }
+  if (kind.part_id && sub_id != 0) ids.push_back({kind.part_id, sub_id});
   return ids;
 }
 

@@ -28,10 +28,9 @@ constexpr char kApplicationOfEntry[] = "Application";
 constexpr char kLibraryOfEntry[] = "Library";
 
 bool StandsByTime(const HString& name) {
-  constexpr std::string_view kInOrderOfArrival[] = {"Divuzizod", "Schedule", "PhoneMemo",
-                                                    "WorkFlow"};
-  return std::ranges::none_of(kInOrderOfArrival,
-                              [&](std::string_view each) { return IsSameName(each, name); });
+  return std::ranges::none_of(GetKinds(), [&](const Kind& kind) {
+    return !kind.stands_by_time && IsSameName(kind.registry_name, name);
+  });
 }
 
 HObject& GetLibraryRelation(HObject& library) {

@@ -1,10 +1,9 @@
 #include "apps/notify/notifications/simple_replies.h"
 
-#include <array>
-
 #include "apps/notify/alerts/private_alerts.h"
 #include "apps/notify/alerts/spool.h"
 #include "apps/notify/notifications/item_key.h"
+#include "apps/notify/notifications/kinds.h"
 #include "apps/notify/storage.h"
 #include "objectdb/trees/string_maps.h"
 #include "server/relations.h"
@@ -20,28 +19,6 @@ constexpr char kNewCount[] = "NumOfNew";
 constexpr char kConfirmTime[] = "ConfirmTime";
 // The alert's lines are the count, these three and the label.
 constexpr const char* kLatestUsers[] = {"UID1", "UID2", "UID3"};
-
-enum class Stored { kAsNumber, kAsText };
-
-struct KeyField {
-  const char* name = nullptr;
-  Stored stored = Stored::kAsNumber;
-};
-
-// What the parts of an item key become, if it has at least that many.
-constexpr struct {
-  char letter;
-  int32_t parts;
-  const char* application;
-  std::array<KeyField, 3> fields;
-} kItemKinds[] = {
-    {'b', 2, "Bulletin", {{{"BID"}}}},
-    {'c', 4, "Divuzizod", {{{"DID", Stored::kAsText}, {"RID"}, {"FNUM"}}}},
-    {'m', 3, "Message", {{{"DBID", Stored::kAsText}, {"DID"}}}},
-    {'p', 3, "Project", {{{"pPID", Stored::kAsText}, {"pBID"}}}},
-    {'r', 2, "Report", {{{"rRID"}}}},
-    {'s', 2, "Schedule", {{{"sEID"}, {"FNUM"}}}},
-};
 
 HTarget& GetRoot() { return GetOrCreateChild(GetPrivateAlertRoot(), kRoot); }
 HContainerList& GetList() { return GetOrCreateChild<HContainerList>(GetRoot(), kNotifications); }
@@ -83,15 +60,13 @@ HObject& AddNotification(const HInternalAlertData& alert) {
 }
 
 void SetItemFields(const ItemKey& key, HObject& notification) {
-  for (const auto& kind : kItemKinds) {
-    if (kind.letter != key.GetLetter() || key.GetCount() < kind.parts) continue;
-    notification.SetProperty("Application", kind.application);
-    int32_t part = 0;
-    for (const auto& [name, stored] : kind.fields) {
-      if (++part == key.GetCount() || !name) break;
-      notification.SetProperty(name, stored == Stored::kAsText ? HValue(key.GetText(part))
-                                                               : HValue(key.GetNumber(part)));
-    }
+  const Kind* kind = FindKind(key.GetLetter());
+  if (!kind || !kind->reply.application || key.GetCount() < kind->reply.parts) return;
+  notification.SetProperty("Application", kind->reply.application);
+  int32_t part = 0;
+  for (const auto& [name, is_text] : kind->reply.fields) {
+    if (++part == key.GetCount() || !name) break;
+    notification.SetProperty(name, is_text ? HValue(key.GetText(part)) : key.GetNumber(part));
   }
 }
 
