@@ -5,7 +5,7 @@
 #include "apps/address/lists/indexes.h"
 #include "apps/address/lists/sorted_lists.h"
 #include "apps/address/queries.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -108,6 +108,25 @@ TEST_F(AddressLists, PagesHoldExactlyTheCardsOfTheirReaderAmongEqualKeysAndHidde
       });
     }
   }
+}
+
+TEST_F(AddressLists, TheirOwnBookWinsOverThatOfTheRequest) {
+  uint32_t in_public = 0, in_sales = 0, company = 0;
+  site.Post("taro", [&] {
+    in_public = AddPerson("A", "a");
+    in_sales = AddPerson("B", "b", {sales, 0, false});
+    company = AddCompany("B", "b", sales);
+  });
+  site.Get("taro", [&] {
+    AddArguments({{"BID", sales}});
+    const std::pair<HValue, Ids> cases[] = {
+        {0, {in_public}}, {-1, {in_public, in_sales}}, {HValue(), {in_sales}}};
+    for (const auto& [book, expected] : cases) {
+      EXPECT_EQ(ListIdsOf(OpenList(GetPersonIndex(), {{"Rows", 9}, {"BID", book}})), expected);
+    }
+    EXPECT_EQ(ListIdsOf(OpenList(GetNameIndex(), {{"Head", "b"}, {"BID", 0}})), Ids());
+    EXPECT_EQ(ListIdsOf(OpenList(GetNameIndex(), {{"BID", HValue()}})), Ids{company});
+  });
 }
 
 TEST_F(AddressLists, EachCodeListsItsKana) {
@@ -270,7 +289,7 @@ TEST_F(AddressLists, ReportsOfACompanyRunFromTheNewestToTheOldest) {
     RemoveCardReport(company, 9);
     Ids reports;
     for (HObject* link :
-         address::ListObjects(AsCollection(GetCompanyCard(company).GetObject("Reports")))) {
+         ListMembers<HTarget>(AsCollection(GetCompanyCard(company).GetObject("Reports")))) {
       reports.push_back(link->GetProperty("RID").GetDWord());
     }
     EXPECT_THAT(reports, ElementsAre(2, 4, 3));

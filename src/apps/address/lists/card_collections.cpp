@@ -10,12 +10,12 @@
 #include "apps/address/cards.h"
 #include "apps/address/members.h"
 #include "server/arguments.h"
+#include "server/stored.h"
 
 using namespace address;
 
 namespace {
 
-constexpr char kBookArgument[] = "BID";
 constexpr int32_t kAllBooks = -1;
 
 // Keys spell readings in half-width katakana. Where each row begins, and where the last one ends.
@@ -126,10 +126,9 @@ void HAddressCollection::CutCards(const Range& range) {
 }
 
 bool HAddressCollection::Lists(HRecord& card) {
-  const HProperty* asked = HCGIArgs::GetInstance().Find(kBookArgument);
-  const int32_t book_id = asked ? asked->value.GetLong() : IsSearching() ? kAllBooks : 0;
+  const int32_t book_id = GetAskedBook().value_or(IsSearching() ? kAllBooks : 0);
   if (book_id != kAllBooks && !IsInBook(card, book_id)) return false;
-  if (with_mail_ && card.GetProperty("Mail").IsEmpty()) return false;
+  if (with_mail_ && !HasValue(card, "Mail")) return false;
   return AddressLogic::MayReadCard(card);
 }
 
@@ -179,6 +178,5 @@ void HAddressCompanyCollection::BuildPage() {
 }
 
 bool HAddressCompanyCollection::Lists(HRecord& card) {
-  return IsInBook(card, HCGIArgs::GetInstance().GetValue(kBookArgument).GetLong()) &&
-         AddressLogic::MayReadCard(card);
+  return IsInBook(card, GetAskedBook().value_or(0)) && AddressLogic::MayReadCard(card);
 }

@@ -18,11 +18,11 @@
 //   "Company"    the index holds companies
 //   "Mail"       only cards with a mail address
 //   "SearchAll"  a search combines persons with their companies (see CardSearch)
+//   "BID"        the cards of a book, of the public part for 0, of all for -1
 //
-// Only cards that the user may read are listed, and of them those that the request's argument "BID"
-// asks for: a book's, the public part's for 0, all for -1. Without the argument lists show the
-// public part and searches all. With "Rows" below 0 the page holds the cards whose key is "Head",
-// without any filter.
+// Only cards that the user may read are listed. A list that is not told its "BID" takes the
+// request's argument of that name; without either, lists show the public part and searches all.
+// With "Rows" below 0 the page holds the cards whose key is "Head", without any filter.
 class HAddressCollection : public HCardPager<HAddressItem> {
  public:
   using HCardPager::HCardPager;
@@ -55,10 +55,11 @@ class HAddressCollection : public HCardPager<HAddressItem> {
   std::optional<address::CardSearch> search_;
 };
 
-// How pages list the companies whose name begins like "Head", in the book that the request's "BID"
-// names or else the public part. The request's words for legal forms are cut off as they are for a
-// name. A page starts at the company "HID" ("PID" and "NID" tell those of the pages around it; -1
-// is the last page) and holds "Rows" companies, or all of them for none. "Size" counts them.
+// How pages list the companies whose name begins like "Head", in the book that "BID" names
+// in the same way, or else the public part. The request's words for legal forms are cut off as they
+// are for a name. A page starts at the company "HID" ("PID" and "NID" tell those of the pages
+// around it; -1 is the last page) and holds "Rows" companies, or all of them for none. "Size"
+// counts them.
 class HAddressCompanyCollection : public HCardPager<HStringItem> {
  public:
   using HCardPager::HCardPager;

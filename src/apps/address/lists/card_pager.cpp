@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "apps/address/card_access.h"
+#include "foundation/values/named_table.h"
 #include "objectdb/model/record.h"
+#include "server/arguments.h"
 
 namespace {
 
@@ -15,7 +17,23 @@ Item MakeEntry(const HString& key, uint32_t oid = 0) {
   return item;
 }
 
+constexpr char kBook[] = "BID";
+
 }  // namespace
+
+template <class Item>
+void HCardPager<Item>::SetProperty(const char* name, const HValue& value) {
+  if (!name || !IsSameName(name, kBook)) return HBTreeCollection<Item>::SetProperty(name, value);
+  book_ = value.IsEmpty() ? std::nullopt : std::optional(value.GetLong());
+  this->DropPage();
+}
+
+template <class Item>
+std::optional<int32_t> HCardPager<Item>::GetAskedBook() const {
+  if (book_) return book_;
+  const HProperty* asked = HCGIArgs::GetInstance().Find(kBook);
+  return asked ? std::optional(asked->value.GetLong()) : std::nullopt;
+}
 
 template <class Item>
 void HCardPager<Item>::CutPageFrom(const Range& range, HRecord* card, const char* key) {

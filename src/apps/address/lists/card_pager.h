@@ -20,6 +20,9 @@ class HCardPager : public HBTreeCollection<Item> {
  public:
   using HBTreeCollection<Item>::HBTreeCollection;
 
+  // "BID" is the book whose cards are listed, before the request's argument of that name.
+  void SetProperty(const char* name, const HValue& value) override;
+
  protected:
   using Mark = typename HBTreeCollection<Item>::Mark;
 
@@ -46,6 +49,9 @@ class HCardPager : public HBTreeCollection<Item> {
 
   void ComputeLast() override;
 
+  // What "BID" asks for: of this list, or else of the request. Nothing when neither tells.
+  std::optional<int32_t> GetAskedBook() const;
+
  private:
   using Cursor = HBTreeCursor<Item>;
 
@@ -60,6 +66,7 @@ class HCardPager : public HBTreeCollection<Item> {
   Mark FindHeadBefore(Cursor& cursor);
 
   Range range_;
+  std::optional<int32_t> book_;
 };
 
 extern template class HCardPager<HAddressItem>;
