@@ -12,8 +12,6 @@
 #include "dbapp/schema/text/number_text.h"
 #include "foundation/page_state.h"
 #include "objectdb/model/record.h"
-#include "script/script.h"
-#include "server/arguments.h"
 #include "server/stored.h"
 
 using namespace dbapp;
@@ -71,33 +69,10 @@ HValue ListChoices(const HArgs& arguments) {
       ListOfferedChoices(*field, arguments[1]));
 }
 
-// Lists show even a day that does not exist, so that the user finds what to mend.
-HValue ReadSentMoment(HDBField& field, const HCGIArgs& form) {
-  const HString name = HValue(field.GetOID()).GetString();
-  const bool is_typed = form.Find(HString("Text") + name);
-  return is_typed ? ReadMomentArgument(field, form) : HScript::GetValue(name);
-}
-
-HValue ReadSentValue(HDBField& field, const HValue& stored) {
-  const HCGIArgs& form = HCGIArgs::GetInstance();
-  switch (field.GetTypeCode()) {
-    case HDBFieldType::kDate:
-    case HDBFieldType::kTime:
-    case HDBFieldType::kDateTime:
-      return ReadSentMoment(field, form);
-    case HDBFieldType::kTimeSpan:
-      return ReadTimeSpanArguments(field, form);
-    case HDBFieldType::kCheckBoxList:
-      return ReadCheckBoxArguments(field, form, stored);
-    default:
-      return form.GetValueByNumber(field.GetOID());
-  }
-}
-
 HValue SentValue(const HArgs& arguments) {
   auto* field = GetArgument<HDBField>(arguments, 0);
   try {
-    return field ? ReadSentValue(*field, arguments[1]) : HValue();
+    return field ? ReadSentInput(*field, arguments[1]) : HValue();
   } catch (const HException&) {
     return HValue();  // what was typed is no value, and no input can show it
   }

@@ -11,6 +11,7 @@
 #include "dbapp/schema/records/record_links.h"
 #include "dbapp/schema/records/request_values.h"
 #include "dbapp/schema/text/number_text.h"
+#include "script/script.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
 #include "server/mobile_user_agent.h"
@@ -185,37 +186,64 @@ void WriteFormula(const FieldInput& input, const char* mark) {
   if (!text->IsEmpty()) WriteMarkedText(*text, mark);
 }
 
-struct InputWriter {
-  HDBFieldType type;
+HValue ReadPlain(HDBField& field, const HValue&) {
+  return HCGIArgs::GetInstance().GetValueByNumber(field.GetOID());
+}
+
+// Lists show even a day that does not exist, so that the user finds what to mend.
+HValue ReadMoment(HDBField& field, const HValue&) {
+  const HCGIArgs& form = HCGIArgs::GetInstance();
+  const HString name = HValue(field.GetOID()).GetString();
+  const bool is_typed = form.Find(HString("Text") + name);
+  return is_typed ? ReadMomentArgument(field, form) : HScript::GetValue(name);
+}
+
+HValue ReadSpan(HDBField& field, const HValue&) {
+  return ReadTimeSpanArguments(field, HCGIArgs::GetInstance());
+}
+
+HValue ReadChoices(HDBField& field, const HValue& stored) {
+  return ReadCheckBoxArguments(field, HCGIArgs::GetInstance(), stored);
+}
+
+// How the value of a type is asked for, and how it is read back to be shown again.
+struct Input {
   void (*write)(const FieldInput& input);
+  HValue (*read)(HDBField& field, const HValue& stored) = ReadPlain;
 };
 
-// A Relation field has no input.
-constexpr InputWriter kWriters[] = {
-    {kUnknown, [](auto& input) { WriteTextBox(input, kJapanese); }},
-    {kString, [](auto& input) { WriteTextBox(input, kJapanese); }},
-    {kText, WriteTextArea},
-    {kNumber, WriteNumberBox},
-    {kURL, WriteLinkBoxes},
-    {kBoolean, WriteCheckBox},
-    {kRadio, WriteRadioButtons},
-    {kSelect, WriteSelect},
-    {kUser, WriteUserSelect},
-    {kDate, WriteDateInput},
-    {kTime, WriteTimeInput},
-    {kDateTime, WriteDateTimeInput},
-    {kFile, WriteFileNames},
-    {kImage, [](auto& input) { WriteTextBox(input, kAlphabet); }},
-    {kCalc, [](auto& input) { WriteFormula(input, "[自動計算]"); }},
-    {kNumbering, WriteRunningNumber},
-    {kTimeSpan, WriteSpanBoxes},
-    {kTimeCalc, [](auto& input) { WriteFormula(input, "[時間計算]"); }},
-    {kAppAddress, WriteLinkTarget},
-    {kAppFile, WriteLinkTarget},
-    {kCountButton, WriteCount},
-    {kCurTimeCalc, [](auto& input) { WriteFormula(input, "[期間計算(現在日時)]"); }},
-    {kCheckBoxList, WriteCheckBoxes},
-};
+constexpr Input kTextBox = {[](auto& input) { WriteTextBox(input, kJapanese); }};
+
+constexpr ByFieldType<Input> kInputs({
+    {kString, kTextBox},
+    {kText, {WriteTextArea}},
+    {kNumber, {WriteNumberBox}},
+    {kURL, {WriteLinkBoxes}},
+    {kBoolean, {WriteCheckBox}},
+    {kRadio, {WriteRadioButtons}},
+    {kSelect, {WriteSelect}},
+    {kUser, {WriteUserSelect}},
+    {kDate, {WriteDateInput, ReadMoment}},
+    {kTime, {WriteTimeInput, ReadMoment}},
+    {kDateTime, {WriteDateTimeInput, ReadMoment}},
+    {kFile, {WriteFileNames}},
+    {kImage, {[](auto& input) { WriteTextBox(input, kAlphabet); }}},
+    {kCalc, {[](auto& input) { WriteFormula(input, "[自動計算]"); }}},
+    {kNumbering, {WriteRunningNumber}},
+    {kTimeSpan, {WriteSpanBoxes, ReadSpan}},
+    {kTimeCalc, {[](auto& input) { WriteFormula(input, "[時間計算]"); }}},
+    {kRelation, {[](auto&) {}}},  // it has no input
+    {kAppAddress, {WriteLinkTarget}},
+    {kAppFile, {WriteLinkTarget}},
+    {kCountButton, {WriteCount}},
+    {kCurTimeCalc, {[](auto& input) { WriteFormula(input, "[期間計算(現在日時)]"); }}},
+    {kCheckBoxList, {WriteCheckBoxes, ReadChoices}},
+});
+
+const Input& GetInput(HDBField& field) {
+  const Input* input = kInputs.Find(field.GetTypeCode());
+  return input ? *input : kTextBox;
+}
 
 HValue ChooseValue(const FieldInput& input, const HValue& given) {
   if (input.purpose == InputPurpose::kAdd || input.purpose == InputPurpose::kPrefilled) {
@@ -252,8 +280,11 @@ void WriteFieldInput(const InputRequest& request) {
   input.value = draft && input.record ? input.record->GetValueAt(input.GetId())
                                       : ChooseValue(input, request.value);
 
-  const auto writer = std::ranges::find(kWriters, input.field.GetTypeCode(), &InputWriter::type);
-  if (writer != std::end(kWriters)) writer->write(input);
+  GetInput(input.field).write(input);
+}
+
+HValue ReadSentInput(HDBField& field, const HValue& stored) {
+  return GetInput(field).read(field, stored);
 }
 
 }  // namespace dbapp

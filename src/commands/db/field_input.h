@@ -24,6 +24,10 @@ struct InputRequest {
 // Writes it into the page. A field that takes no input is written as text. With the argument "DR"
 // the value is that of the "Record" in the form's draft.
 void WriteFieldInput(const InputRequest& request);
+// What the request sent for it, so that a form that is refused comes back as it was typed. It
+// raises what the editor of the field would for a date, time or span that is none. `stored` is the
+// value of the record that is edited.
+HValue ReadSentInput(HDBField& field, const HValue& stored);
 
 // What the inputs share that are written in modules of their own.
 struct FieldInput {

@@ -11,7 +11,6 @@
 #include "dbapp/schema/names.h"
 
 using namespace dbapp;
-using enum HDBFieldType;
 
 namespace {
 
@@ -28,40 +27,12 @@ constexpr Named<bool (HDBRecordCopier::*)()> kTests[] = {
     {"CheckAlive", &HDBRecordCopier::CheckAlive},
 };
 
-// The types that take the values of a type. Those that are missing here are copied nowhere.
-constexpr struct {
-  HDBFieldType source;
-  FieldTypes destinations;
-} kCopyableTypes[] = {
-    {kString, {kString, kText, kNumber, kURL, kImage}},
-    {kText, {kText}},
-    {kNumber, {kString, kText, kNumber}},
-    {kURL, {kString, kText, kURL, kImage}},
-    {kImage, {kString, kText, kURL, kImage}},
-    {kBoolean, {kBoolean}},
-    {kRadio, {kString, kText, kURL, kRadio, kImage}},
-    {kSelect, {kString, kText, kURL, kSelect, kImage}},
-    {kUser, {kString, kText, kUser}},
-    {kDate, {kString, kText, kDate}},
-    {kTime, {kString, kText, kTime}},
-    {kDateTime, {kString, kText, kDateTime}},
-    {kFile, {kFile}},
-    {kCalc, {kString, kText, kNumber}},
-    {kNumbering, {kString, kText}},
-    {kTimeSpan, {kString, kText, kTimeSpan}},
-    {kCheckBoxList, {kString, kText, kCheckBoxList}},
-};
-
+// A calculation with times must have a result.
 bool MayCopy(HDBField& field, HDBFieldType destination) {
-  HDBFieldType source = field.GetTypeCode();
-  if (source == kCurTimeCalc) {
-    return FieldTypes{kTimeSpan, kDateSpan}.Has(GetTimeCalcValueKindOf(field)) &&
-           FieldTypes{kString, kText}.Has(destination);
-  }
-  if (source == kTimeCalc) source = GetTimeCalcValueKindOf(field);
-  return std::ranges::any_of(kCopyableTypes, [&](const auto& row) {
-    return row.source == source && row.destinations.Has(destination);
-  });
+  const HDBFieldType type = field.GetTypeCode();
+  const HDBFieldType type_of_values = GetTypeOfValues(field);
+  return type_of_values != HDBFieldType::kUnknown &&
+         MayCopyType(type == HDBFieldType::kTimeCalc ? type_of_values : type, destination);
 }
 
 bool IsFolderReadable(uint32_t library) {

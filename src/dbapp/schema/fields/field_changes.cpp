@@ -4,6 +4,7 @@
 #include "dbapp/schema/fields/field_settings.h"
 #include "dbapp/schema/fields/numbering.h"
 #include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/fields/value_converter.h"
 #include "dbapp/schema/forms/form_view_changes.h"
 #include "dbapp/schema/indexes/creator_index.h"
 #include "dbapp/schema/indexes/field_index.h"
@@ -24,7 +25,6 @@ using enum HDBFieldType;
 namespace {
 
 constexpr FieldTypes kCalculated = {kCalc, kTimeCalc};
-constexpr FieldTypes kOperands = {kNumber, kDate, kTime, kDateTime, kTimeSpan};
 
 // A field whose definition has just changed. It keeps ids, because the library is saved on the way.
 struct FieldChange {
@@ -40,12 +40,9 @@ struct FieldChange {
   bool Sorts() const { return arguments.GetValue("Sort").GetLong() != 0; }
 };
 
+// A link also loses its text.
 bool NeedsValueConversion(HDBFieldType from, HDBFieldType to) {
-  if (from == to) return false;
-  if (from == kString) return to == kNumber;
-  if (from == kCalc) return to != kNumber;
-  if (from == kCheckBoxList) return to == kText;
-  return kOperands.Has(from) || from == kURL || from == kTimeCalc;
+  return from != to && (from == kURL || from == kTimeCalc || AreValuesConverted(from, to));
 }
 
 bool NeedsDuplicateRecheck(HDBFieldType from, HDBFieldType to, bool was_unique) {
@@ -103,13 +100,13 @@ FieldChange ChangeType(uint32_t library, HDBField& field, const HProperties& arg
   if (field.GetTypeCode() == kUnknown)
     field.SetProperty(HDBField::kType, GetFieldTypeName(kString));
   const HDBFieldType old_type = field.GetTypeCode();
-  const HDBFieldType old_kind = GetTimeCalcValueKindOf(field);
+  const HDBFieldType type_of_values = GetTypeOfValues(field);
   const HString wanted = arguments.GetValue("Type").GetString();
   if (field.IsChangeableTo(wanted)) field.SetProperty(HDBField::kType, wanted);
 
   const FieldChange change{library, field.GetOID(), arguments, old_type, field.GetTypeCode()};
   if (NeedsValueConversion(old_type, change.type)) {
-    ConvertFieldValues(library, change.id, old_type, old_kind);
+    ConvertFieldValues(library, change.id, type_of_values);
     RebuildCompositeIndexesForFields(library, {&change.id, 1});
   }
   return change;

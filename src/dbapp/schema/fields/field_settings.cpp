@@ -23,12 +23,6 @@ namespace {
 
 constexpr char kDefault[] = "Default";
 
-constexpr FieldTypes kNeverRequired = {kBoolean,  kCalc,     kNumbering,
-                                       kTimeCalc, kRelation, kCurTimeCalc};
-constexpr FieldTypes kNeverReused = {kCalc,     kNumbering,   kTimeCalc,
-                                     kRelation, kCountButton, kCurTimeCalc};
-constexpr FieldTypes kMayBeUnique = {kString, kNumber, kURL, kUser, kDate, kDateTime, kImage};
-
 void CopyWholeNumber(const SettingsForm& form, const char* key, int32_t error) {
   const HValue value = form.Get(key);
   if (!value.IsEmpty() && value.GetType() != HValue::kLong) throw HQXException(error);
@@ -175,34 +169,39 @@ void ApplyCountButtonSettings(const SettingsForm& form) {
   form.field.SetProperty("CountButtonOff", MakeCancelLabel(caption));
 }
 
-constexpr struct {
-  FieldTypes types;
-  void (*apply)(const SettingsForm& form);
-} kAppliers[] = {
-    {{kString}, ApplyStringSettings},
-    {{kText}, ApplyTextSettings},
-    {{kNumber}, ApplyNumberSettings},
-    {{kURL}, ApplyURLSettings},
-    {{kBoolean}, ApplyBooleanSettings},
-    {{kRadio, kSelect}, ApplyChoiceSettings},
-    {{kUser}, ApplyUserSettings},
-    {{kDate}, ApplyDateSettings},
-    {{kTime}, ApplyTimeSettings},
-    {{kDateTime}, ApplyDateTimeSettings},
-    {{kFile}, ApplyFileSettings},
-    {{kImage}, ApplyImageSettings},
-    {{kCalc}, ApplyCalcSettings},
-    {{kNumbering}, ApplyNumberingSettings},
-    {{kTimeSpan}, ApplyTimeSpanSettings},
-    {{kTimeCalc, kCurTimeCalc}, ApplyTimeCalcSettings},
-    {{kCountButton}, ApplyCountButtonSettings},
-    {{kCheckBoxList}, ApplyCheckBoxListSettings},
-};
+void ApplyNothing(const SettingsForm&) {}
+
+void ApplyRelation(const SettingsForm& form) { ApplyRelationSettings(form.field, form.arguments); }
+
+constexpr ByFieldType<void (*)(const SettingsForm& form)> kAppliers({
+    {kString, ApplyStringSettings},
+    {kText, ApplyTextSettings},
+    {kNumber, ApplyNumberSettings},
+    {kURL, ApplyURLSettings},
+    {kBoolean, ApplyBooleanSettings},
+    {kRadio, ApplyChoiceSettings},
+    {kSelect, ApplyChoiceSettings},
+    {kUser, ApplyUserSettings},
+    {kDate, ApplyDateSettings},
+    {kTime, ApplyTimeSettings},
+    {kDateTime, ApplyDateTimeSettings},
+    {kFile, ApplyFileSettings},
+    {kImage, ApplyImageSettings},
+    {kCalc, ApplyCalcSettings},
+    {kNumbering, ApplyNumberingSettings},
+    {kTimeSpan, ApplyTimeSpanSettings},
+    {kTimeCalc, ApplyTimeCalcSettings},
+    {kRelation, ApplyRelation},
+    {kAppAddress, ApplyNothing},
+    {kAppFile, ApplyNothing},
+    {kCountButton, ApplyCountButtonSettings},
+    {kCurTimeCalc, ApplyTimeCalcSettings},
+    {kCheckBoxList, ApplyCheckBoxListSettings},
+});
 
 void ApplyLookupSettings(const SettingsForm& form) {
-  if (form.field.GetTypeCode() == kRelation) {
-    ApplyRelationSettings(form.field, form.arguments);
-  } else if (form.Get("LU").IsEmpty()) {
+  if (form.field.GetTypeCode() == kRelation) return;  // its relation is what it is made of
+  if (form.Get("LU").IsEmpty()) {
     RemoveFieldLookup(form.field);
   } else {
     SetFieldLookup(form.field, form.Get("RLID").GetDWord(), form.Get("RFID").GetDWord());
@@ -216,18 +215,17 @@ void ApplyFieldSettings(HTarget& root, HDBField& field, const HProperties& argum
   SetFieldName(GetOrCreateFields(root), field, form.GetText("Name"));
   SetFieldComment(field, form.GetText("Comment"));
   const HDBFieldType type = field.GetTypeCode();
-  if (type == kUnknown) throw HQXException(kErrorUnknownFieldType);
-  for (const auto& [types, apply] : kAppliers) {
-    if (types.Has(type)) apply(form);
-  }
+  const auto* apply = kAppliers.Find(type);
+  if (!apply) throw HQXException(kErrorUnknownFieldType);
+  (*apply)(form);
   ApplyLookupSettings(form);
 
-  const auto copy_if = [&](bool applies, const char* key) {
-    field.SetProperty(key, applies ? form.Get(key) : HValue());
+  const auto copy_if = [&](FieldTrait trait, const char* key) {
+    field.SetProperty(key, HasTrait(type, trait) ? form.Get(key) : HValue());
   };
-  copy_if(!kNeverRequired.Has(type), "Necessary");
-  copy_if(!kNeverReused.Has(type), "NotReuse");
-  copy_if(kMayBeUnique.Has(type), "NotDuplicate");
+  copy_if(FieldTrait::kMayBeRequired, "Necessary");
+  copy_if(FieldTrait::kMayBeReused, "NotReuse");
+  copy_if(FieldTrait::kMayBeUnique, "NotDuplicate");
   SetFlag(field, "NotDuplicateInternal", type == kNumbering);
 }
 

@@ -241,3 +241,8 @@ bool IsValidTimeCalcOperation(HTarget& root, const HValue& first, const HValue& 
                               CalcOperator calc_operator) {
   return GetTimeCalcResultKind(root, first, second, calc_operator) != kUnknown;
 }
+
+HDBFieldType dbapp::GetTypeOfValues(HDBField& field) {
+  const HDBFieldType type = field.GetTypeCode();
+  return type == kTimeCalc || type == kCurTimeCalc ? GetTimeCalcValueKindOf(field) : type;
+}

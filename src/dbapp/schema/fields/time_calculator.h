@@ -67,3 +67,10 @@ HDBFieldType GetTimeCalcResultKind(HTarget& root, const HValue& first, const HVa
                                    HDBFieldType distance = HDBFieldType::kTimeSpan);
 bool IsValidTimeCalcOperation(HTarget& root, const HValue& first, const HValue& second,
                               dbapp::CalcOperator calc_operator);
+
+namespace dbapp {
+
+// The type of a field, or the kind of what it calculates with times.
+HDBFieldType GetTypeOfValues(HDBField& field);
+
+}  // namespace dbapp

@@ -24,8 +24,105 @@ using enum HDBFieldType;
 
 namespace {
 
-// The fields whose stored value is the text that a search names, in whatever case.
-constexpr FieldTypes kTexts = {kString, kText, kRadio, kSelect, kUser, kImage, kURL};
+// How the index of a type is asked for the one value that a typed text names.
+struct KeyRules {
+  // Whether the text names one value of the field and no more. A walk takes a date for its whole
+  // day and a time for its whole minute, and knows relative dates.
+  bool (*names_one)(const HString& text, HDBField& field);
+  HValue (*read)(const HValue& text);
+  // The stored value is the text, in whatever case.
+  bool ignores_case = false;
+};
+
+bool NamesNone(const HString&, HDBField&) { return false; }
+
+bool IsFilled(const HString& text, HDBField&) { return !text.IsEmpty(); }
+
+bool IsNumber(const HString& text, HDBField&) {
+  return DBParseNumberText(text, kMaxDecimals).has_value();
+}
+
+// A button that nobody has pressed has no value.
+bool IsCount(const HString& text, HDBField&) { return ParseDigits(text).value_or(0) != 0; }
+
+bool IsDate(const HString& text, HDBField&) { return DBParseDateText(text).has_value(); }
+
+bool IsWholeTime(const HString& text, HDBField& field) {
+  bool has_seconds = false;
+  return DBParseTimeText(text, &has_seconds) && has_seconds && HasFlag(field, "Second");
+}
+
+bool IsWholeDateTime(const HString& text, HDBField& field) {
+  bool has_seconds = false;
+  return DBParseDateTimeText(text, TimeOfDay::kRequired, &has_seconds) && has_seconds &&
+         HasFlag(field, "Second");
+}
+
+bool IsWholeSpan(const HString& text, HDBField& field) {
+  return DBParseTimeSpanText(text) && TimeSpanUnits::Of(field).second;
+}
+
+// A walk also looks at the text of the link,
+bool IsLink(const HString& text, HDBField& field) {
+  return !text.IsEmpty() && field.GetProperty("Alias").IsEmpty();
+}
+
+// and takes the choices in any order.
+bool IsOneChoice(const HString& text, HDBField&) {
+  return !text.IsEmpty() && text.FindChar(',') < 0;
+}
+
+// Also "12", which a request hands in as a number.
+HValue ReadText(const HValue& text) { return text.GetString(); }
+
+HValue ReadNumber(const HValue& text) { return text.GetDouble(); }
+
+HValue ReadCount(const HValue& text) { return text.GetLong(); }
+
+template <HDBFieldType kType>
+HValue ReadMoment(const HValue& text) {
+  return DBValueFromText(text.GetString(), kType, OnBadText::kAnswerNothing).value_or(HValue());
+}
+
+HValue ReadSpan(const HValue& text) {
+  HValue span;
+  DBTimeSpanValueFromText(text.GetString(), span);
+  return span;
+}
+
+constexpr KeyRules kTexts = {IsFilled, ReadText, /*ignores_case=*/true};
+constexpr KeyRules kNeverAsked = {NamesNone, ReadText};
+
+constexpr ByFieldType<KeyRules> kKeyRules({
+    {kString, kTexts},
+    {kText, kTexts},
+    {kNumber, {IsNumber, ReadNumber}},
+    {kURL, {IsLink, ReadText, /*ignores_case=*/true}},
+    {kBoolean, kNeverAsked},
+    {kRadio, kTexts},
+    {kSelect, kTexts},
+    {kUser, kTexts},
+    {kDate, {IsDate, ReadMoment<kDate>}},
+    {kTime, {IsWholeTime, ReadMoment<kTime>}},
+    {kDateTime, {IsWholeDateTime, ReadMoment<kDateTime>}},
+    {kFile, kNeverAsked},
+    {kImage, kTexts},
+    {kCalc, {IsNumber, ReadNumber}},
+    {kNumbering, kNeverAsked},  // but for NumberingSearch::kUseIndex
+    {kTimeSpan, {IsWholeSpan, ReadSpan}},
+    {kTimeCalc, kNeverAsked},  // its index is that of what it calculates
+    {kRelation, kNeverAsked},
+    {kAppAddress, kNeverAsked},
+    {kAppFile, kNeverAsked},
+    {kCountButton, {IsCount, ReadCount}},
+    {kCurTimeCalc, kNeverAsked},
+    {kCheckBoxList, {IsOneChoice, ReadText}},
+});
+
+const KeyRules& GetKeyRules(HDBFieldType type) {
+  const KeyRules* rules = kKeyRules.Find(type);
+  return rules ? *rules : kNeverAsked;
+}
 
 // The records of some entries, each out of memory again when the next one is asked for.
 class EntryRecords : public HIterator {
@@ -71,7 +168,7 @@ std::vector<HString> ListSpellings(HDBIndexMap& index, const HString& text) {
 }
 
 std::vector<HDBIndexItem> ListEntries(HDBIndexMap& index, HDBField& field, const HValue& key) {
-  if (!kTexts.Has(field.GetTypeCode())) return index.ListKey(key);
+  if (!GetKeyRules(field.GetTypeCode()).ignores_case) return index.ListKey(key);
   std::vector<HDBIndexItem> entries;
   for (const HString& spelling : ListSpellings(index, key.GetString())) {
     std::ranges::copy(index.ListKey(spelling), std::back_inserter(entries));
@@ -85,34 +182,6 @@ std::vector<HObject*> ListConditions(HObject& query, int32_t group) {
 
 HDBFieldType GetKeyType(HTarget& root, HDBField& field) {
   return field.GetTypeCode() == kTimeCalc ? GetTimeCalcValueKind(root, field) : field.GetTypeCode();
-}
-
-// Whether the text names one value of the field and no more. A walk takes a date for its whole day
-// and a time for its whole minute, and knows relative dates.
-bool NamesOneValue(HTarget& root, HDBField& field, const HString& text) {
-  bool has_seconds = false;
-  switch (GetKeyType(root, field)) {
-    case kNumber:
-    case kCalc:
-      return DBParseNumberText(text, kMaxDecimals).has_value();
-    case kCountButton:  // a button that nobody has pressed has no value
-      return ParseDigits(text).value_or(0) != 0;
-    case kDate:
-      return DBParseDateText(text).has_value();
-    case kTime:
-      return DBParseTimeText(text, &has_seconds) && has_seconds && HasFlag(field, "Second");
-    case kDateTime:
-      return DBParseDateTimeText(text, TimeOfDay::kRequired, &has_seconds) && has_seconds &&
-             HasFlag(field, "Second");
-    case kTimeSpan:
-      return DBParseTimeSpanText(text) && TimeSpanUnits::Of(field).second;
-    case kURL:  // a walk also looks at the text of the link
-      return !text.IsEmpty() && field.GetProperty("Alias").IsEmpty();
-    case kCheckBoxList:  // and takes the choices in any order
-      return !text.IsEmpty() && text.FindChar(',') < 0;
-    default:
-      return !text.IsEmpty() && kTexts.Has(field.GetTypeCode());
-  }
 }
 
 }  // namespace
@@ -136,7 +205,8 @@ bool IsIndexSearchableQuery(uint32_t library, HObject& query, NumberingSearch nu
   if (rights == HDBRights::kWrite && !IsPartWritable(*field)) return false;
   if (field->GetTypeCode() == kNumbering) return numbering == NumberingSearch::kUseIndex;
   return DBGetSortIndex(*field) &&
-         NamesOneValue(root, *field, condition.GetProperty(HDBQuery::kText).GetString());
+         GetKeyRules(GetKeyType(root, *field))
+             .names_one(condition.GetProperty(HDBQuery::kText).GetString(), *field);
 }
 
 HDBIndexMap* GetSearchIndex(HTarget& root, HDBField& field, int32_t rights) {
@@ -155,24 +225,7 @@ HDBIndexMap* GetSearchIndex(HTarget& root, HDBField& field, int32_t rights) {
 }
 
 HValue ConvertSearchValue(HDBFieldType type, const HValue& value) {
-  const HString text = value.GetString();
-  HValue key;
-  switch (type) {
-    case kNumber:
-    case kCalc:
-      return value.GetDouble();
-    case kCountButton:
-      return value.GetLong();
-    case kDate:
-    case kTime:
-    case kDateTime:
-      return DBValueFromText(text, type, OnBadText::kAnswerNothing).value_or(HValue());
-    case kTimeSpan:
-      DBTimeSpanValueFromText(text, key);
-      return key;
-    default:
-      return text;  // also "12", which a request hands in as a number
-  }
+  return GetKeyRules(type).read(value);
 }
 
 HValue ConvertFieldSearchValue(HTarget& root, HDBField& field, const HValue& text) {

@@ -3,6 +3,7 @@
 #include "dbapp/schema/fields/calculator.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/time_calculator.h"
+#include "dbapp/schema/fields/value_converter.h"
 #include "dbapp/schema/indexes/field_index.h"
 #include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/sort_definitions.h"
@@ -10,9 +11,6 @@
 #include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/records/record_walk.h"
-#include "dbapp/schema/text/date_text.h"
-#include "dbapp/schema/text/number_text.h"
-#include "dbapp/schema/text/span_text.h"
 #include "dbapp/schema/text/value_text.h"
 #include "server/stored.h"
 #include "system/system_logic.h"
@@ -21,28 +19,6 @@ using namespace dbapp;
 using enum HDBFieldType;
 
 namespace {
-
-HValue ConvertValue(const HValue& value, HDBField& field, HDBFieldType kind) {
-  switch (kind) {
-    case kString:
-      return value.GetDouble();
-    case kNumber:
-    case kCalc:
-      return DBFormatValueText(value.GetDouble(), field.GetDecimals());
-    case kDate:
-      return DBFormatDateText(value.GetDate());
-    case kTime:
-      return DBFormatFieldTimeText(value.GetTime(), field);
-    case kDateTime:
-      return DBFormatFieldDateTimeText(value.GetDateTime(), field);
-    case kTimeSpan:
-      return DBFormatFieldTimeSpanText(value.GetLong(), field);
-    case kCheckBoxList:
-      return PutChoicesOnLines(value.GetString());
-    default:
-      return "";
-  }
-}
 
 void Recalculate(HTarget& root, HDBRecord& record, uint32_t id) {
   HDBField* field = FindLibraryField(root, id);
@@ -92,14 +68,14 @@ void dbapp::RecalculateDependents(HTarget& root, HDBRecord& record,
   }
 }
 
-void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type,
-                        HDBFieldType old_kind) {
-  const HDBFieldType kind = old_type == kTimeCalc ? old_kind : old_type;
-  RewriteAllRecords(library, [&](HTarget& root, HDBRecord& record) {
+void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type) {
+  const auto converter =
+      HDBValueConverterFactory::CreateForNewType(GetField(GetLibraryRoot(library), id), old_type);
+  RewriteAllRecords(library, [&](HTarget&, HDBRecord& record) {
     const HValue value = record.GetValueAt(id);
     if (value.IsEmpty()) return;
-    if (kind == kURL) return RemoveHiddenFieldValue(record, id);
-    record.SetValueAt(id, ConvertValue(value, GetField(root, id), kind));
+    if (old_type == kURL) return RemoveHiddenFieldValue(record, id);
+    record.SetValueAt(id, old_type == kUnknown ? "" : converter->Convert(value));
   });
 }
 

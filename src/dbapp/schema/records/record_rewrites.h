@@ -29,10 +29,10 @@ void RecalculateDependents(HTarget& root, HDBRecord& record, std::span<const uin
 
 // These two leave the indexes of the fields, and of their sort definitions, to be rebuilt.
 //
-// Turns the values of a field that had the old type into numbers if they were strings, else into
-// texts, by the settings that it still has. `old_kind` is what a TimeCalc field calculated.
-void ConvertFieldValues(uint32_t library, uint32_t field, HDBFieldType old_type,
-                        HDBFieldType old_kind);
+// Brings the values of a field that has a new type along, by the settings that it still has from
+// the old one (value_converter.h). A TimeCalc field had the kind that it calculated; where that is
+// kUnknown, nothing is left of its values.
+void ConvertFieldValues(uint32_t library, uint32_t field, HDBFieldType old_type);
 // Calculates these Calc and TimeCalc fields anew, in this order.
 void RecalculateFields(uint32_t library, std::span<const uint32_t> fields);
 

@@ -9,15 +9,53 @@
 #include "foundation/values/arrays.h"
 #include "server/stored.h"
 
+using enum HDBFieldType;
+
 namespace {
 
-int CompareNumbers(const HValue& a, HDBField& field_a, const HValue& b, HDBField& field_b,
-                   NumberPrecision precision) {
-  const bool is_exact = precision == NumberPrecision::kExact;
-  const double x = is_exact ? a.GetDouble() : DBRoundFieldNumber(a.GetDouble(), field_a);
-  const double y = is_exact ? b.GetDouble() : DBRoundFieldNumber(b.GetDouble(), field_b);
+struct ComparedValue {
+  const HValue& value;
+  HDBField& field;
+};
+using Comparison = int (*)(ComparedValue a, ComparedValue b, NumberPrecision precision);
+
+int CompareAsStored(ComparedValue a, ComparedValue b, NumberPrecision) {
+  return a.value.Compare(b.value);
+}
+
+int CompareTexts(ComparedValue a, ComparedValue b, NumberPrecision) {
+  return a.value.GetString().Compare(b.value.GetString());
+}
+
+int CompareLines(ComparedValue a, ComparedValue b, NumberPrecision) {
+  return DBNormalizeLineBreaks(a.value.GetString())
+      .Compare(DBNormalizeLineBreaks(b.value.GetString()));
+}
+
+int CompareNumbers(ComparedValue a, ComparedValue b, NumberPrecision precision) {
+  const auto read = [precision](ComparedValue each) {
+    const double number = each.value.GetDouble();
+    return precision == NumberPrecision::kExact ? number : DBRoundFieldNumber(number, each.field);
+  };
+  const double x = read(a);
+  const double y = read(b);
   return x < y ? -1 : x > y;
 }
+
+constexpr dbapp::ByFieldType<Comparison> kComparisons({
+    {kString, CompareTexts},         {kText, CompareLines},
+    {kNumber, CompareNumbers},       {kURL, CompareTexts},
+    {kBoolean, CompareAsStored},     {kRadio, CompareTexts},
+    {kSelect, CompareTexts},         {kUser, CompareTexts},
+    {kDate, CompareAsStored},        {kTime, CompareAsStored},
+    {kDateTime, CompareAsStored},    {kFile, CompareAsStored},
+    {kImage, CompareTexts},          {kCalc, CompareNumbers},
+    {kNumbering, CompareAsStored},   {kTimeSpan, CompareAsStored},
+    {kTimeCalc, CompareAsStored},    {kRelation, CompareAsStored},
+    {kAppAddress, CompareAsStored},  {kAppFile, CompareAsStored},
+    {kCountButton, CompareAsStored}, {kCurTimeCalc, CompareAsStored},
+    {kCheckBoxList, CompareTexts},
+});
 
 }  // namespace
 
@@ -74,23 +112,7 @@ HString DBStripNumberingAffixes(HObject& field, std::string_view text) {
 
 int DBCompareFieldValues(const HValue& a, HDBField& field_a, const HValue& b, HDBField& field_b,
                          NumberPrecision precision) {
-  using enum HDBFieldType;
   if (a.IsEmpty() || b.IsEmpty()) return int{b.IsEmpty()} - int{a.IsEmpty()};
-  switch (field_a.GetTypeCode()) {
-    case kString:
-    case kURL:
-    case kRadio:
-    case kSelect:
-    case kUser:
-    case kImage:
-    case kCheckBoxList:
-      return a.GetString().Compare(b.GetString());
-    case kText:
-      return DBNormalizeLineBreaks(a.GetString()).Compare(DBNormalizeLineBreaks(b.GetString()));
-    case kNumber:
-    case kCalc:
-      return CompareNumbers(a, field_a, b, field_b, precision);
-    default:
-      return a.Compare(b);
-  }
+  const Comparison* compare = kComparisons.Find(field_a.GetTypeCode());
+  return (compare ? *compare : CompareAsStored)({a, field_a}, {b, field_b}, precision);
 }

@@ -37,14 +37,8 @@ HDBField* FindValueField(HTarget& root, const HValue& id, FindShownField find_sh
 }
 
 bool CanBeSummed(HDBField& field) {
-  switch (const HDBFieldType type = field.GetTypeCode()) {
-    case kTimeCalc:
-      return GetTimeCalcValueKindOf(field) == kTimeSpan;
-    case kCurTimeCalc:
-      return FieldTypes{kTimeSpan, kDateSpan}.Has(GetTimeCalcValueKindOf(field));
-    default:
-      return FieldTypes{kNumber, kCalc, kTimeSpan, kCountButton}.Has(type);
-  }
+  const HDBFieldType type = GetTypeOfValues(field);
+  return type == kDateSpan || HasTrait(type, FieldTrait::kMayBeSummed);
 }
 
 void CheckSummed(HDBField* field, int32_t code) {
@@ -52,8 +46,8 @@ void CheckSummed(HDBField* field, int32_t code) {
   if (!CanBeSummed(*field)) throw HQXException(code);
 }
 
-void CheckGroup(HDBField* field, FieldTypes refused, int32_t code) {
-  if (field && refused.Has(field->GetTypeCode())) throw HQXException(code);
+void CheckGroup(HDBField* field, FieldTrait wanted, int32_t code) {
+  if (field && !HasTrait(field->GetTypeCode(), wanted)) throw HQXException(code);
 }
 
 }  // namespace
@@ -67,12 +61,12 @@ void CheckGraphTotalingField(HTarget& root, uint32_t field) {
 }
 
 void CheckGroupField(HTarget& root, const HValue& group) {
-  CheckGroup(FindValueField(root, group, FindShownForTotaling),
-             {kText, kFile, kNumbering, kCheckBoxList}, kErrorTotalingFieldType);
+  CheckGroup(FindValueField(root, group, FindShownForTotaling), FieldTrait::kGroupsTotals,
+             kErrorTotalingFieldType);
 }
 
 void CheckGraphGroupField(HTarget& root, const HValue& group) {
-  CheckGroup(FindValueField(root, group, FindShownForGraph), {kText, kFile, kNumbering},
+  CheckGroup(FindValueField(root, group, FindShownForGraph), FieldTrait::kGroupsGraphs,
              kErrorGraphGroupType);
 }
 

@@ -9,7 +9,6 @@
 #include "dbapp/search/conditions/text_conditions.h"
 
 using namespace dbapp;
-using enum HDBFieldType;
 
 namespace {
 
@@ -49,8 +48,8 @@ class AnyFieldBuilder {
 
  private:
   Condition CreateAnyFieldValueCondition(const SearchedField& searched) const;
-  // These are null without a reading that fits.
-  Condition CreateTyped(HDBFieldType kind, HDBValueGetter& getter) const;
+  // Null without a reading that fits, as are the next two.
+  Condition CreateOrdered(Operand operand, HDBValueGetter& getter) const;
   Condition CreateNumber(std::optional<double> number, HDBValueGetter& getter) const;
   Condition CreateMoment(HDBValueGetter& getter) const;
 
@@ -80,43 +79,43 @@ Condition AnyFieldBuilder::CreateFor(const SearchScope& scope) const {
 }
 
 Condition AnyFieldBuilder::CreateAnyFieldValueCondition(const SearchedField& searched) const {
-  switch (const HDBFieldType kind = searched.GetKind()) {
-    case kNumber:
-    case kCalc:
-    case kDate:
-    case kTime:
-    case kDateTime:
-    case kTimeSpan:
-    case kDateSpan:
-      if (readings_.text.IsEmpty()) return texts_.WithEmptiness(searched.MakeGetter());
-      return CreateTyped(kind, searched.MakeGetter());
-    case kCountButton:
-      if (!readings_.number) return nullptr;
-      return Create<HDBCountButtonSearchCondition>(operator_, searched.MakeGetter(),
-                                                   *readings_.number);
-    case kNumbering:
-    case kCheckBoxList:
-      return texts_.WithText(searched.MakeGetter(), readings_.text);
-    default:
-      return texts_.WithFieldText(searched, readings_.text);
+  const Operand operand = searched.GetOperand();
+  if (operand == Operand::kNone || operand == Operand::kText) {
+    return texts_.WithFieldText(searched, readings_.text);
   }
+  if (operand == Operand::kChoices || operand == Operand::kRunningNumber) {
+    return texts_.WithText(searched.MakeGetter(), readings_.text);
+  }
+  if (readings_.text.IsEmpty() && operand != Operand::kCount) {
+    return texts_.WithEmptiness(searched.MakeGetter());
+  }
+  return CreateOrdered(operand, searched.MakeGetter());
 }
 
-Condition AnyFieldBuilder::CreateTyped(HDBFieldType kind, HDBValueGetter& getter) const {
-  switch (kind) {
-    case kDate:
-      return readings_.date ? CreateMoment(getter) : nullptr;
-    case kTime:
-      return readings_.time ? CreateMoment(getter) : nullptr;
-    case kDateTime:
-      return CreateMoment(getter);
-    case kTimeSpan:
-      return CreateNumber(readings_.time_span, getter);
-    case kDateSpan:
-      return CreateNumber(readings_.date_span, getter);
-    default:
+Condition AnyFieldBuilder::CreateOrdered(Operand operand, HDBValueGetter& getter) const {
+  switch (operand) {
+    case Operand::kNone:
+    case Operand::kText:
+    case Operand::kChoices:
+    case Operand::kRunningNumber:
+      break;
+    case Operand::kNumber:
       return CreateNumber(readings_.number, getter);
+    case Operand::kCount:
+      if (!readings_.number) return nullptr;
+      return Create<HDBCountButtonSearchCondition>(operator_, getter, *readings_.number);
+    case Operand::kDate:
+      return readings_.date ? CreateMoment(getter) : nullptr;
+    case Operand::kTime:
+      return readings_.time ? CreateMoment(getter) : nullptr;
+    case Operand::kDateTime:
+      return CreateMoment(getter);
+    case Operand::kTimeSpan:
+      return CreateNumber(readings_.time_span, getter);
+    case Operand::kDateSpan:
+      return CreateNumber(readings_.date_span, getter);
   }
+  return nullptr;
 }
 
 Condition AnyFieldBuilder::CreateNumber(std::optional<double> number,

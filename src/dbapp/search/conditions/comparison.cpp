@@ -24,6 +24,68 @@ bool StartsWithMinus(std::string_view text) {
   return text.starts_with('-') || text.starts_with("−") || text.starts_with("－");
 }
 
+using TextCondition = Condition (*)(const Comparison& comparison, HDBField& field,
+                                    const HString& text);
+
+Condition MakeTextCondition(const Comparison& comparison, HDBField& field, const HString& text) {
+  return comparison.WithText(Getters().CreateFieldGetter(field), text);
+}
+
+Condition MakeURLCondition(const Comparison& comparison, HDBField& field, const HString& text) {
+  return Create<HDBURLSearchCondition>(comparison.search_operator, Getters().CreateURLGetter(field),
+                                       text, comparison.matching);
+}
+
+Condition MakeBooleanCondition(const Comparison& comparison, HDBField& field, const HString&) {
+  return Create<HDBBooleanSearchCondition>(comparison.search_operator,
+                                           Getters().CreateFieldGetter(field));
+}
+
+Condition MakeItemCondition(const Comparison& comparison, HDBField& field, const HString& text) {
+  return Create<HDBApplicationSearchCondition>(comparison.search_operator,
+                                               Getters().CreateApplicationGetter(field), text,
+                                               comparison.matching);
+}
+
+Condition MakeChoicesCondition(const Comparison& comparison, HDBField& field, const HString& text) {
+  return Create<HDBCheckBoxListSearchCondition>(
+      comparison.search_operator, Getters().CreateFieldGetter(field), text, comparison.matching);
+}
+
+struct SearchRules {
+  Operand operand;
+  TextCondition make_text_condition = nullptr;  // unless it has an order
+};
+
+constexpr SearchRules kAsText = {Operand::kText, MakeTextCondition};
+constexpr SearchRules kAsItem = {Operand::kText, MakeItemCondition};
+
+constexpr ByFieldType<SearchRules> kSearchRules({
+    {kString, kAsText},
+    {kText, kAsText},
+    {kNumber, {Operand::kNumber}},
+    {kURL, {Operand::kText, MakeURLCondition}},
+    {kBoolean, {Operand::kText, MakeBooleanCondition}},
+    {kRadio, kAsText},
+    {kSelect, kAsText},
+    {kUser, kAsText},
+    {kDate, {Operand::kDate}},
+    {kTime, {Operand::kTime}},
+    {kDateTime, {Operand::kDateTime}},
+    {kFile, kAsText},
+    {kImage, kAsText},
+    {kCalc, {Operand::kNumber}},
+    {kNumbering, {Operand::kRunningNumber}},
+    {kTimeSpan, {Operand::kTimeSpan}},
+    {kTimeCalc, {Operand::kNone}},  // until it is known what it calculates
+    {kRelation, {Operand::kNone}},  // the field behind it is searched
+    {kAppAddress, kAsItem},
+    {kAppFile, kAsItem},
+    {kCountButton, {Operand::kCount}},
+    {kCurTimeCalc, {Operand::kNone}},  // as a TimeCalc field
+    {kCheckBoxList, {Operand::kChoices, MakeChoicesCondition}},
+});
+
 }  // namespace
 
 bool SearchScope::HasField(HDBField& field) const {
@@ -40,14 +102,15 @@ SearchedField::SearchedField(HDBField& own_field)
       shown(FindShownField(field)),
       type(shown ? shown->GetTypeCode() : kUnknown) {}
 
-HDBFieldType SearchedField::GetKind() const {
-  return type == kTimeCalc || type == kCurTimeCalc ? GetTimeCalcValueKindOf(*shown) : type;
+Operand SearchedField::GetOperand() const {
+  const HDBFieldType kind = shown ? GetTypeOfValues(*shown) : kUnknown;
+  const SearchRules* rules = kSearchRules.Find(kind);
+  return rules ? rules->operand : kind == kDateSpan ? Operand::kDateSpan : Operand::kNone;
 }
 
 bool SearchedField::IsOrdered() const {
-  constexpr FieldTypes kOrdered = {kNumber, kCalc,     kNumbering, kCountButton, kDate,
-                                   kTime,   kDateTime, kTimeSpan,  kTimeCalc,    kCurTimeCalc};
-  return kOrdered.Has(type);
+  if (type == kTimeCalc || type == kCurTimeCalc) return true;
+  return GetOperand() >= Operand::kNumber;
 }
 
 HDBFieldValueGetter& SearchedField::MakeGetter() const {
@@ -103,30 +166,9 @@ Condition Comparison::WithComments(const HString& text) const {
 }
 
 Condition Comparison::WithFieldText(const SearchedField& searched, const HString& text) const {
-  switch (searched.type) {
-    case kString:
-    case kText:
-    case kRadio:
-    case kSelect:
-    case kUser:
-    case kFile:
-    case kImage:
-      return WithText(searched.MakeGetter(), text);
-    case kURL:
-      return Create<HDBURLSearchCondition>(
-          search_operator, Getters().CreateURLGetter(searched.field), text, matching);
-    case kBoolean:
-      return Create<HDBBooleanSearchCondition>(search_operator, searched.MakeGetter());
-    case kAppAddress:
-    case kAppFile:
-      return Create<HDBApplicationSearchCondition>(
-          search_operator, Getters().CreateApplicationGetter(searched.field), text, matching);
-    case kCheckBoxList:
-      return Create<HDBCheckBoxListSearchCondition>(search_operator, searched.MakeGetter(), text,
-                                                    matching);
-    default:
-      return nullptr;
-  }
+  const SearchRules* rules = kSearchRules.Find(searched.type);
+  const bool takes_text = rules && rules->make_text_condition;
+  return takes_text ? rules->make_text_condition(*this, searched.field, text) : nullptr;
 }
 
 HString Comparison::PrepareOperand(const HString& text) const {

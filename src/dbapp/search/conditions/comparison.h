@@ -27,12 +27,28 @@ struct SearchScope {
   bool HasComments() const;
 };
 
+// What a value is compared with.
+enum class Operand {
+  kNone,  // nothing can be: there is no such value
+  kText,
+  kChoices,
+  // These have an order.
+  kNumber,
+  kRunningNumber,
+  kCount,  // of those who have pressed a button
+  kDate,
+  kTime,
+  kDateTime,
+  kTimeSpan,
+  kDateSpan,
+};
+
 // A field as a search sees it.
 struct SearchedField {
   explicit SearchedField(HDBField& own_field);
 
-  // For a calculation with times the kind of its result, else `type`.
-  HDBFieldType GetKind() const;
+  // For a calculation with times that of its result.
+  Operand GetOperand() const;
   // Whether it holds a number, a date, a time or a span, and so takes no operand as a text.
   bool IsOrdered() const;
   // A new getter of its value.

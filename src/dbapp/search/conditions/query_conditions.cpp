@@ -84,10 +84,10 @@ Condition LeafBuilder::CreateFieldCondition(HDBField& field) const {
     return comparison_.WithNameOf(searched.MakeGetter(), user);
   }
   if (!searched.IsOrdered()) return comparison_.WithFieldText(searched, text_);
-  if (searched.type == kCountButton) {
-    return CreateNumberCondition<HDBCountButtonSearchCondition>(searched.MakeGetter());
+  // A button that nobody has pressed counts as 0.
+  if (text_.IsEmpty() && searched.type != kCountButton) {
+    return comparison_.WithEmptiness(searched.MakeGetter());
   }
-  if (text_.IsEmpty()) return comparison_.WithEmptiness(searched.MakeGetter());
   return CreateParsedCondition(searched);
 }
 
@@ -123,25 +123,29 @@ Condition LeafBuilder::CreateCommentCondition() const {
 }
 
 Condition LeafBuilder::CreateParsedCondition(const SearchedField& searched) const {
-  switch (searched.GetKind()) {
-    case kNumber:
-    case kCalc:
+  switch (searched.GetOperand()) {
+    case Operand::kNone:
+    case Operand::kText:
+    case Operand::kChoices:
+      break;
+    case Operand::kNumber:
       return CreateNumberCondition<HDBNumberSearchCondition>(searched.MakeGetter());
-    case kNumbering:
+    case Operand::kRunningNumber:
       return CreateNumberingCondition(searched.field);
-    case kDate:
+    case Operand::kCount:
+      return CreateNumberCondition<HDBCountButtonSearchCondition>(searched.MakeGetter());
+    case Operand::kDate:
       return CreateDateCondition(searched.MakeGetter());
-    case kTime:
+    case Operand::kTime:
       return CreateTimeCondition(searched.MakeGetter());
-    case kDateTime:
+    case Operand::kDateTime:
       return CreateDateTimeCondition(searched.MakeGetter());
-    case kTimeSpan:
+    case Operand::kTimeSpan:
       return CreateTimeSpanCondition(searched);
-    case kDateSpan:
+    case Operand::kDateSpan:
       return CreateDateSpanCondition(searched);
-    default:
-      return nullptr;
   }
+  return nullptr;
 }
 
 template <class Leaf>

@@ -26,11 +26,10 @@ class RuleBuilder {
   void UseVisitorName(bool use) { means_login_ = use; }
 
   Condition BuildRecordInfoCondition(HDBRecordInfo::Code info) const;
-  // `kind` tells as what the field's value is compared.
-  Condition BuildFieldCondition(const SearchedField& searched, HDBFieldType kind) const;
+  Condition BuildFieldCondition(const SearchedField& searched, Operand operand) const;
 
  private:
-  Condition BuildTypedCondition(const SearchedField& searched, HDBFieldType kind) const;
+  Condition BuildOrderedCondition(const SearchedField& searched, Operand operand) const;
   Condition BuildUserCondition(HDBValueGetter& getter) const;
   Condition BuildDateCondition(HDBValueGetter& getter) const;
   Condition BuildDateTimeCondition(HDBValueGetter& getter, bool with_seconds) const;
@@ -60,43 +59,48 @@ Condition RuleBuilder::BuildRecordInfoCondition(HDBRecordInfo::Code info) const 
   }
 }
 
-Condition RuleBuilder::BuildFieldCondition(const SearchedField& searched, HDBFieldType kind) const {
+Condition RuleBuilder::BuildFieldCondition(const SearchedField& searched, Operand operand) const {
   if (searched.type == kCurTimeCalc) return BuildDistanceCondition(searched);
-  if (kind == kUser) return BuildUserCondition(searched.MakeGetter());
+  if (searched.type == kUser) return BuildUserCondition(searched.MakeGetter());
   if (!searched.IsOrdered()) return comparison_.WithFieldText(searched, value_.GetString());
-  if (kind == kUnknown) return nullptr;
-  if (kind == kCountButton) {
-    return Create<HDBCountButtonSearchCondition>(operator_, searched.MakeGetter(),
-                                                 value_.GetDouble());
+  if (operand == Operand::kNone) return nullptr;
+  // A button that nobody has pressed counts as 0.
+  if (value_.IsEmpty() && operand != Operand::kCount) {
+    return comparison_.WithEmptiness(searched.MakeGetter());
   }
-  if (value_.IsEmpty()) return comparison_.WithEmptiness(searched.MakeGetter());
-  return BuildTypedCondition(searched, kind);
+  return BuildOrderedCondition(searched, operand);
 }
 
-Condition RuleBuilder::BuildTypedCondition(const SearchedField& searched, HDBFieldType kind) const {
+Condition RuleBuilder::BuildOrderedCondition(const SearchedField& searched, Operand operand) const {
   const bool with_seconds = HasFlag(*searched.shown, "Second");
-  switch (kind) {
-    case kNumbering:
+  switch (operand) {
+    case Operand::kNone:
+    case Operand::kText:
+    case Operand::kChoices:
+    case Operand::kDateSpan:  // only of a distance from now
+      break;
+    case Operand::kRunningNumber:
       return Create<HDBNumberingSearchCondition>(
           operator_, HDBValueGetterFactory::GetInstance().CreateNumberingGetter(searched.field),
           value_.GetLong());
-    case kDate:
+    case Operand::kCount:
+      return Create<HDBCountButtonSearchCondition>(operator_, searched.MakeGetter(),
+                                                   value_.GetDouble());
+    case Operand::kDate:
       return BuildDateCondition(searched.MakeGetter());
-    case kTime:
+    case Operand::kTime:
       if (value_.GetType() != HValue::kTime) return nullptr;
       return Create<HDBTimeSearchCondition>(operator_, searched.MakeGetter(), value_.GetTime(),
                                             with_seconds);
-    case kDateTime:
+    case Operand::kDateTime:
       return BuildDateTimeCondition(searched.MakeGetter(), with_seconds);
-    case kTimeSpan:
+    case Operand::kTimeSpan:
       return Create<HDBTimeSpanSearchCondition>(operator_, searched.MakeGetter(), value_.GetLong(),
                                                 TimeSpanUnits::Of(*searched.shown));
-    case kNumber:
-    case kCalc:
+    case Operand::kNumber:
       return Create<HDBNumberSearchCondition>(operator_, searched.MakeGetter(), value_.GetDouble());
-    default:
-      return nullptr;
   }
+  return nullptr;
 }
 
 Condition RuleBuilder::BuildUserCondition(HDBValueGetter& getter) const {
@@ -119,11 +123,12 @@ Condition RuleBuilder::BuildDateTimeCondition(HDBValueGetter& getter, bool with_
 // A distance from now is given in seconds or as the text "1,6,0". Any other value asks for
 // emptiness.
 Condition RuleBuilder::BuildDistanceCondition(const SearchedField& searched) const {
-  const HDBFieldType kind = searched.GetKind();
+  const Operand operand = searched.GetOperand();
   std::optional<double> distance;
-  if (kind == kDateSpan) {
+  if (operand == Operand::kDateSpan) {
     distance = ParseDateSpanOperand(value_.View(), *searched.shown);
-  } else if (kind == kTimeSpan && !value_.IsEmpty() && value_.GetType() != HValue::kString) {
+  } else if (operand == Operand::kTimeSpan && !value_.IsEmpty() &&
+             value_.GetType() != HValue::kString) {
     distance = RoundSpanDown(value_.GetLong(), TimeSpanUnits::Of(*searched.shown));
   }
   if (!distance) return comparison_.WithEmptiness(searched.MakeGetter());
@@ -142,15 +147,16 @@ Condition dbapp::BuildFormatCondition(HTarget& root, HDBConditionFormat& format)
   HDBField* field = FindLibraryField(root, subject.GetDWord());
   if (!field) return nullptr;
   const SearchedField searched(*field);
-  return builder.BuildFieldCondition(searched, searched.GetKind());
+  return builder.BuildFieldCondition(searched, searched.GetOperand());
 }
 
 Condition dbapp::BuildSearchCondition(HTarget& root, HDBNotificationCondition& rule) {
   HDBField* field = FindLibraryField(root, rule.GetFieldId());
   if (!field || FieldTypes{kRelation, kCurTimeCalc}.Has(field->GetTypeCode())) return nullptr;
   const SearchedField searched(*field);
-  const HDBFieldType kind = searched.GetKind();
+  const Operand operand = searched.GetOperand();
   // Here spans are not rounded, and a button that nobody has pressed is empty.
-  const bool is_plain_number = kind == kTimeSpan || kind == kCountButton;
-  return RuleBuilder(rule).BuildFieldCondition(searched, is_plain_number ? kNumber : kind);
+  const bool is_plain_number = operand == Operand::kTimeSpan || operand == Operand::kCount;
+  return RuleBuilder(rule).BuildFieldCondition(searched,
+                                               is_plain_number ? Operand::kNumber : operand);
 }

@@ -27,8 +27,6 @@ constexpr const char* kDistanceUnits[] = {"日後", "日前", "月後", "月前"
 
 bool IsText(const HValue& value) { return value.GetType() == HValue::kString; }
 
-HString StringText(const HValue& value) { return value.GetString(); }
-
 HString NumberText(const HValue& value, HDBField& field) {
   const HString number = DBFormatValueText(value, field.GetDecimals());
   const HString unit = field.GetProperty("Unit").GetString();
@@ -45,8 +43,6 @@ HString UrlText(const HValue& value, HDBField& field, HRecord& record) {
   if (alias.IsEmpty()) return value.GetString();
   return HString::Formatted("%s\n%s", alias.GetString(), value.GetString());
 }
-
-HString BooleanText(const HValue& value) { return value.IsEmpty() ? "off" : "on"; }
 
 HString TimeText(const HValue& value, HDBField& field) {
   const HTime time = value.GetTime();
@@ -68,20 +64,65 @@ HString LinkedItemText(const HValue& value, HDBFieldType type) {
   return item ? item->label : HString();
 }
 
-HString AppAddressText(const HValue& value) { return LinkedItemText(value, kAppAddress); }
-HString AppFileText(const HValue& value) { return LinkedItemText(value, kAppFile); }
-
 HString CountButtonText(const HValue& value) {
   const HString count = DBFormatValueText(value, 0);
   return (count.IsEmpty() ? HString("0") : count) + "名";
 }
 
-HString EmptyValueText(HDBFieldType type) {
-  if (type == kCalc || type == kTimeCalc) return kCheckSettings;
-  return type == kCountButton ? CountButtonText({}) : HString();
-}
-
 }  // namespace
+
+// How the values of a type are written, and what stands for a missing one.
+struct HDBMailRecordValueGenerator::TypeText {
+  using Generator = HDBMailRecordValueGenerator;
+
+  HString (*write)(const Generator& generator, const HValue& value, HDBField& field);
+  const char* missing = "";
+
+  static HString WriteNothing(const Generator&, const HValue&, HDBField&) { return {}; }
+  static HString WriteString(const Generator&, const HValue& value, HDBField&) {
+    return value.GetString();
+  }
+  static HString WriteItem(const Generator&, const HValue& value, HDBField& field) {
+    return LinkedItemText(value, field.GetTypeCode());
+  }
+  template <HString (*kWrite)(const HValue& value, HDBField& field)>
+  static HString WriteBy(const Generator&, const HValue& value, HDBField& field) {
+    return kWrite(value, field);
+  }
+  template <HString (Generator::*kWrite)(const HValue& value, HDBField& field) const>
+  static HString WriteBy(const Generator& generator, const HValue& value, HDBField& field) {
+    return (generator.*kWrite)(value, field);
+  }
+
+  static const dbapp::ByFieldType<TypeText> kByType;
+};
+
+constexpr dbapp::ByFieldType<HDBMailRecordValueGenerator::TypeText>
+    HDBMailRecordValueGenerator::TypeText::kByType({
+        {kString, {WriteString}},
+        {kText, {WriteString}},
+        {kNumber, {WriteBy<NumberText>}},
+        {kURL, {WriteString}},
+        {kBoolean, {[](auto&, auto&, auto&) { return HString("on"); }}},
+        {kRadio, {WriteString}},
+        {kSelect, {WriteString}},
+        {kUser, {WriteString}},
+        {kDate, {[](auto& generator, auto& value, auto&) { return generator.DateText(value); }}},
+        {kTime, {WriteBy<TimeText>}},
+        {kDateTime, {WriteBy<&Generator::DateTimeText>}},
+        {kFile, {WriteString}},
+        {kImage, {WriteString}},
+        {kCalc, {WriteBy<CalcText>, kCheckSettings}},
+        {kNumbering, {WriteString}},
+        {kTimeSpan, {WriteBy<TimeSpanText>}},
+        {kTimeCalc, {WriteBy<&Generator::TimeCalcText>, kCheckSettings}},
+        {kRelation, {WriteNothing}},
+        {kAppAddress, {WriteItem}},
+        {kAppFile, {WriteItem}},
+        {kCountButton, {[](auto&, auto& value, auto&) { return CountButtonText(value); }, "0名"}},
+        {kCurTimeCalc, {WriteNothing}},
+        {kCheckBoxList, {WriteString}},
+    });
 
 HString HDBMailRecordValueGenerator::FormatFieldValue(HRecord& record, HDBField& field) const {
   const HDBFieldType type = field.GetTypeCode();
@@ -93,38 +134,9 @@ HString HDBMailRecordValueGenerator::FormatFieldValue(HRecord& record, HDBField&
 }
 
 HString HDBMailRecordValueGenerator::FormatValue(const HValue& value, HDBField& field) const {
-  const HDBFieldType type = field.GetTypeCode();
-  if (value.IsEmpty()) return EmptyValueText(type);
-  switch (type) {
-    case kNumber:
-      return NumberText(value, field);
-    case kBoolean:
-      return BooleanText(value);
-    case kDate:
-      return DateText(value);
-    case kTime:
-      return TimeText(value, field);
-    case kDateTime:
-      return DateTimeText(value, field);
-    case kCalc:
-      return CalcText(value, field);
-    case kTimeSpan:
-      return TimeSpanText(value, field);
-    case kTimeCalc:
-      return TimeCalcText(value, field);
-    case kAppAddress:
-      return AppAddressText(value);
-    case kAppFile:
-      return AppFileText(value);
-    case kCountButton:
-      return CountButtonText(value);
-    case kRelation:
-    case kCurTimeCalc:
-    case kUnknown:
-      return {};
-    default:
-      return StringText(value);
-  }
+  const TypeText* text = TypeText::kByType.Find(field.GetTypeCode());
+  if (!text) return {};
+  return value.IsEmpty() ? HString(text->missing) : text->write(*this, value, field);
 }
 
 HString HDBMailRecordValueGenerator::RelativeDateText(const HValue& value) const {

@@ -29,6 +29,8 @@ class HDBMailRecordValueGenerator {
   virtual HString RelativeDateText(const HValue& value) const;
 
  private:
+  struct TypeText;
+
   HString DateText(const HValue& value) const;
   HString DateTimeText(const HValue& value, HDBField& field) const;
   HString TimeCalcText(const HValue& value, HDBField& field) const;

@@ -4,27 +4,8 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/values/copying/copier_value_editors.h"
-#include "dbapp/values/editing/calculated_editors.h"
 
 using namespace dbapp;
-
-namespace {
-
-std::unique_ptr<HDBRecordValueEditor> MakeEditorWithoutSource(HDBField& field) {
-  switch (field.GetTypeCode()) {
-    case HDBFieldType::kCalc:
-      return std::make_unique<HDBRecordNumberCalcValueEditor>(field);
-    case HDBFieldType::kNumbering:
-      return std::make_unique<HDBRecordNumberingValueEditor>(field);
-    case HDBFieldType::kTimeCalc:
-    case HDBFieldType::kCurTimeCalc:
-      return std::make_unique<HDBRecordTimeCalcValueEditor>(field);
-    default:
-      return std::make_unique<HDBRecordNullValueEditor>(field);
-  }
-}
-
-}  // namespace
 
 HDBCopierRecordEditor::HDBCopierRecordEditor(uint32_t destination, HDBRecordCopier& copier)
     : HDBRecordEditor(destination) {
@@ -45,7 +26,7 @@ uint32_t HDBCopierRecordEditor::CopyFrom(HDBRecord& source) {
 
 HDBRecordValueEditor& HDBCopierRecordEditor::CreateValueEditor(HDBField& field) {
   std::unique_ptr<HDBRecordValueEditor>& editor = editors_[field.GetOID()];
-  if (!editor) editor = MakeEditorWithoutSource(field);
+  if (!editor) editor = HDBCopierRecordValueEditor::CreateWithoutSource(field);
   return *editor;
 }
 

@@ -7,6 +7,7 @@
 #include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/text/number_text.h"
+#include "dbapp/values/editing/calculated_editors.h"
 #include "system/system_logic.h"
 
 using namespace dbapp;
@@ -116,27 +117,55 @@ using HDBCopierRecordDateValueEditor = PlainValueEditor<AcceptDate>;
 using HDBCopierRecordTimeValueEditor = PlainValueEditor<AcceptTime>;
 using HDBCopierRecordDateTimeValueEditor = PlainValueEditor<AcceptDateTime>;
 
+// The editor of a type with a source, null for a type into which nothing is copied, and that of a
+// field without one.
+struct EditorMakers {
+  decltype(&HDBCopierRecordValueEditor::Create) with_source;
+  decltype(&HDBCopierRecordValueEditor::CreateWithoutSource) without_source;
+};
+
 template <class Editor>
-std::unique_ptr<HDBCopierRecordValueEditor> Make(HDBRecordCopier& copier, HDBField& field,
-                                                 HDBField& source_field) {
-  return std::make_unique<Editor>(copier, field, source_field);
+std::unique_ptr<HDBRecordValueEditor> MakeOwn(HDBField& field) {
+  return std::make_unique<Editor>(field);
 }
 
-constexpr struct {
-  FieldTypes types;
-  decltype(&HDBCopierRecordValueEditor::Create) make;
-} kEditors[] = {
-    {{kString, kText, kRadio, kSelect, kUser, kImage, kCheckBoxList},
-     Make<HDBCopierRecordStringValueEditor>},
-    {{kFile}, Make<HDBCopierRecordFileValueEditor>},
-    {{kURL}, Make<HDBCopierRecordURLValueEditor>},
-    {{kNumber}, Make<HDBCopierRecordNumberValueEditor>},
-    {{kBoolean}, Make<HDBCopierRecordBooleanValueEditor>},
-    {{kTimeSpan}, Make<HDBCopierRecordTimeSpanValueEditor>},
-    {{kDate}, Make<HDBCopierRecordDateValueEditor>},
-    {{kTime}, Make<HDBCopierRecordTimeValueEditor>},
-    {{kDateTime}, Make<HDBCopierRecordDateTimeValueEditor>},
+template <class Editor>
+constexpr EditorMakers kCopied = {
+    [](HDBRecordCopier& copier, HDBField& field,
+       HDBField& source) -> std::unique_ptr<HDBCopierRecordValueEditor> {
+      return std::make_unique<Editor>(copier, field, source);
+    },
+    MakeOwn<HDBRecordNullValueEditor>,
 };
+
+template <class Editor>
+constexpr EditorMakers kMadeAnew = {nullptr, MakeOwn<Editor>};
+
+constexpr ByFieldType<EditorMakers> kEditors({
+    {kString, kCopied<HDBCopierRecordStringValueEditor>},
+    {kText, kCopied<HDBCopierRecordStringValueEditor>},
+    {kNumber, kCopied<HDBCopierRecordNumberValueEditor>},
+    {kURL, kCopied<HDBCopierRecordURLValueEditor>},
+    {kBoolean, kCopied<HDBCopierRecordBooleanValueEditor>},
+    {kRadio, kCopied<HDBCopierRecordStringValueEditor>},
+    {kSelect, kCopied<HDBCopierRecordStringValueEditor>},
+    {kUser, kCopied<HDBCopierRecordStringValueEditor>},
+    {kDate, kCopied<HDBCopierRecordDateValueEditor>},
+    {kTime, kCopied<HDBCopierRecordTimeValueEditor>},
+    {kDateTime, kCopied<HDBCopierRecordDateTimeValueEditor>},
+    {kFile, kCopied<HDBCopierRecordFileValueEditor>},
+    {kImage, kCopied<HDBCopierRecordStringValueEditor>},
+    {kCalc, kMadeAnew<HDBRecordNumberCalcValueEditor>},
+    {kNumbering, kMadeAnew<HDBRecordNumberingValueEditor>},
+    {kTimeSpan, kCopied<HDBCopierRecordTimeSpanValueEditor>},
+    {kTimeCalc, kMadeAnew<HDBRecordTimeCalcValueEditor>},
+    {kRelation, kMadeAnew<HDBRecordNullValueEditor>},
+    {kAppAddress, kMadeAnew<HDBRecordNullValueEditor>},
+    {kAppFile, kMadeAnew<HDBRecordNullValueEditor>},
+    {kCountButton, kMadeAnew<HDBRecordNullValueEditor>},
+    {kCurTimeCalc, kMadeAnew<HDBRecordTimeCalcValueEditor>},
+    {kCheckBoxList, kCopied<HDBCopierRecordStringValueEditor>},
+});
 
 }  // namespace
 
@@ -149,10 +178,15 @@ HDBCopierRecordValueEditor::HDBCopierRecordValueEditor(HDBRecordCopier& copier, 
 
 std::unique_ptr<HDBCopierRecordValueEditor> HDBCopierRecordValueEditor::Create(
     HDBRecordCopier& copier, HDBField& field, HDBField& source_field) {
-  for (const auto& [types, make] : kEditors) {
-    if (types.Has(field.GetTypeCode())) return make(copier, field, source_field);
-  }
-  throw HToolsException(kErrorNoEditor);
+  const EditorMakers* makers = kEditors.Find(field.GetTypeCode());
+  if (!makers || !makers->with_source) throw HToolsException(kErrorNoEditor);
+  return makers->with_source(copier, field, source_field);
+}
+
+std::unique_ptr<HDBRecordValueEditor> HDBCopierRecordValueEditor::CreateWithoutSource(
+    HDBField& field) {
+  const EditorMakers* makers = kEditors.Find(field.GetTypeCode());
+  return makers ? makers->without_source(field) : MakeOwn<HDBRecordNullValueEditor>(field);
 }
 
 void HDBCopierRecordValueEditor::AddValue(HDBRecord& record, FieldPart) {

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "dbapp/values/copying/value_converter.h"
+#include "dbapp/schema/fields/value_converter.h"
 #include "dbapp/values/editing/value_editor.h"
 
 class HDBRecordCopier;
@@ -22,6 +22,8 @@ class HDBCopierRecordValueEditor : public HDBRecordValueEditor {
   static std::unique_ptr<HDBCopierRecordValueEditor> Create(HDBRecordCopier& copier,
                                                             HDBField& field,
                                                             HDBField& source_field);
+  // For a field that has no partner: it is calculated or numbered as in any new record, or empty.
+  static std::unique_ptr<HDBRecordValueEditor> CreateWithoutSource(HDBField& field);
 
   void SetSourceRecord(HDBRecord* record) { source_record_ = record; }
 

@@ -157,34 +157,35 @@ std::unique_ptr<HDBRecordValueEditor> Make(HDBField& field) {
   return std::make_unique<Editor>(field);
 }
 
-constexpr struct {
-  FieldTypes types;
-  std::unique_ptr<HDBRecordValueEditor> (*make)(HDBField& field);
-} kEditors[] = {
-    {{kString, kText, kRadio, kSelect}, Make<HDBZeltoRecordStringValueEditor>},
-    {{kNumber}, Make<HDBZeltoRecordNumberValueEditor>},
-    {{kURL}, Make<HDBZeltoRecordURLValueEditor>},
-    {{kBoolean}, Make<HDBZeltoRecordBooleanValueEditor>},
-    {{kUser}, Make<HDBZeltoRecordUserValueEditor>},
-    {{kDate}, Make<HDBZeltoRecordDateValueEditor>},
-    {{kTime}, Make<HDBZeltoRecordTimeValueEditor>},
-    {{kDateTime}, Make<HDBZeltoRecordDateTimeValueEditor>},
-    {{kFile}, Make<HDBZeltoRecordFileValueEditor>},
-    {{kImage}, Make<HDBZeltoRecordImageValueEditor>},
-    {{kCalc}, Make<HDBRecordNumberCalcValueEditor>},
-    {{kNumbering}, Make<HDBRecordNumberingValueEditor>},
-    {{kTimeSpan}, Make<HDBZeltoRecordTimeSpanValueEditor>},
-    {{kTimeCalc, kCurTimeCalc}, Make<HDBRecordTimeCalcValueEditor>},
-    {{kAppAddress, kAppFile}, Make<HDBZeltoRecordApplicationValueEditor>},
-    {{kCountButton}, Make<HDBZeltoRecordCountButtonValueEditor>},
-    {{kCheckBoxList}, Make<HDBZeltoRecordCheckBoxListValueEditor>},
-};
+constexpr ByFieldType<std::unique_ptr<HDBRecordValueEditor> (*)(HDBField& field)> kEditors({
+    {kString, Make<HDBZeltoRecordStringValueEditor>},
+    {kText, Make<HDBZeltoRecordStringValueEditor>},
+    {kNumber, Make<HDBZeltoRecordNumberValueEditor>},
+    {kURL, Make<HDBZeltoRecordURLValueEditor>},
+    {kBoolean, Make<HDBZeltoRecordBooleanValueEditor>},
+    {kRadio, Make<HDBZeltoRecordStringValueEditor>},
+    {kSelect, Make<HDBZeltoRecordStringValueEditor>},
+    {kUser, Make<HDBZeltoRecordUserValueEditor>},
+    {kDate, Make<HDBZeltoRecordDateValueEditor>},
+    {kTime, Make<HDBZeltoRecordTimeValueEditor>},
+    {kDateTime, Make<HDBZeltoRecordDateTimeValueEditor>},
+    {kFile, Make<HDBZeltoRecordFileValueEditor>},
+    {kImage, Make<HDBZeltoRecordImageValueEditor>},
+    {kCalc, Make<HDBRecordNumberCalcValueEditor>},
+    {kNumbering, Make<HDBRecordNumberingValueEditor>},
+    {kTimeSpan, Make<HDBZeltoRecordTimeSpanValueEditor>},
+    {kTimeCalc, Make<HDBRecordTimeCalcValueEditor>},
+    {kRelation, Make<HDBRecordNullValueEditor>},
+    {kAppAddress, Make<HDBZeltoRecordApplicationValueEditor>},
+    {kAppFile, Make<HDBZeltoRecordApplicationValueEditor>},
+    {kCountButton, Make<HDBZeltoRecordCountButtonValueEditor>},
+    {kCurTimeCalc, Make<HDBRecordTimeCalcValueEditor>},
+    {kCheckBoxList, Make<HDBZeltoRecordCheckBoxListValueEditor>},
+});
 
 }  // namespace
 
 std::unique_ptr<HDBRecordValueEditor> dbapp::MakeFormValueEditor(HDBField& field) {
-  for (const auto& [types, make] : kEditors) {
-    if (types.Has(field.GetTypeCode())) return make(field);
-  }
-  return Make<HDBRecordNullValueEditor>(field);
+  const auto* make = kEditors.Find(field.GetTypeCode());
+  return make ? (*make)(field) : Make<HDBRecordNullValueEditor>(field);
 }

@@ -12,13 +12,6 @@ using enum HDBFieldType;
 
 namespace {
 
-constexpr FieldTypes kChopped{kString, kText, kRelation};
-constexpr FieldTypes kNeverWrapped{kNumber, kBoolean, kDate, kTime, kDateTime, kImage, kCalc};
-constexpr FieldTypes kPictures{kBoolean, kImage};
-constexpr FieldTypes kLinks{kURL, kFile};
-constexpr FieldTypes kFilesAndImages{kFile, kImage};
-constexpr FieldTypes kRichTexts{kText, kRelation};
-
 HDBFieldType GetTypeOfInfo(const HString& name) {
   switch (HDBRecordInfo::GetInfoCode(name)) {
     case HDBRecordInfo::kCreationTime:
@@ -44,16 +37,15 @@ HDBFieldType GetTypeOfField(uint32_t library, const HValue& key) {
 void HDBViewFormatFieldChecker::Check(uint32_t library, const HValue& key) {
   const bool is_info = key.GetType() == HValue::kString;
   const HDBFieldType type = is_info ? GetTypeOfInfo(key.GetString()) : GetTypeOfField(library, key);
-  const bool has_letters = !kPictures.Has(type);
-  const bool has_plain_letters = has_letters && !kLinks.Has(type);
-  applicable_ = {.chop = kChopped.Has(type),
-                 .wrap = !kNeverWrapped.Has(type),
-                 .font_size = has_letters,
-                 .font_color = has_plain_letters,
-                 .bold = has_letters,
-                 .italic = has_letters,
-                 .underline = has_plain_letters,
+  const auto has = [type](FieldTrait trait) { return HasTrait(type, trait); };
+  applicable_ = {.chop = has(FieldTrait::kMayBeCut),
+                 .wrap = has(FieldTrait::kMayWrap),
+                 .font_size = has(FieldTrait::kHasFont),
+                 .font_color = has(FieldTrait::kHasColor),
+                 .bold = has(FieldTrait::kHasFont),
+                 .italic = has(FieldTrait::kHasFont),
+                 .underline = has(FieldTrait::kHasColor),
                  .date_format = is_info && type == kDateTime,
-                 .file_or_image = kFilesAndImages.Has(type),
-                 .rich_text = kRichTexts.Has(type)};
+                 .file_or_image = has(FieldTrait::kHasImageSize),
+                 .rich_text = has(FieldTrait::kHasMarkup)};
 }

@@ -12,27 +12,8 @@
 #include "server/input.h"
 
 using namespace dbapp;
-using enum HDBFieldType;
 
 namespace {
-
-struct KeyTypes {
-  FieldTypes own;
-  FieldTypes related;
-};
-
-constexpr KeyTypes kKeyTypes[] = {
-    {{kString}, {kString, kURL, kRadio, kSelect, kUser, kImage, kNumbering, kCheckBoxList}},
-    {{kRadio, kSelect}, {kString, kURL, kRadio, kSelect, kUser, kImage, kNumbering}},
-    {{kNumber}, {kNumber, kCalc}},
-    {{kURL, kImage}, {kString, kURL, kRadio, kSelect, kImage}},
-    {{kUser}, {kString, kRadio, kSelect, kUser}},
-    {{kDate}, {kDate}},
-    {{kTime}, {kTime}},
-    {{kDateTime}, {kDateTime}},
-    {{kTimeSpan}, {kTimeSpan}},
-    {{kCheckBoxList}, {kString, kCheckBoxList}},
-};
 
 void CheckSettings(HTarget& root, HObject& relations, const FieldRelationSettings& settings,
                    uint32_t self) {
@@ -62,12 +43,6 @@ void Store(HDBFieldRelation& relation, const FieldRelationSettings& settings) {
 }
 
 }  // namespace
-
-bool LookupKeyTypesMatch(HDBFieldType type, HDBFieldType related) {
-  return std::ranges::any_of(kKeyTypes, [&](const KeyTypes& row) {
-    return row.own.Has(type) && row.related.Has(related);
-  });
-}
 
 uint32_t AddFieldRelation(uint32_t library, const FieldRelationSettings& settings) {
   HTarget& root = StampLibraryRoot(library);

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <span>
 
-#include "dbapp/schema/fields/field_type.h"
 #include "dbapp/schema/indexes/creator_index.h"
 #include "foundation/text/string.h"
 
@@ -20,9 +19,6 @@ struct FieldRelationSettings {
   bool links_in_lists = false;
   bool links_in_forms = false;
 };
-
-// Whether a key field of the first type may be related to one of the second.
-bool LookupKeyTypesMatch(HDBFieldType type, HDBFieldType related);
 
 // Both answer the relation's id, and give the related key field an index, for which they open the
 // related library for writing and may save it. HServerException 10204 for a name that is not UTF-8,

@@ -22,10 +22,6 @@ using enum HDBFieldType;
 
 namespace {
 
-constexpr FieldTypes kOnOneLine{kNumber, kDate, kTime, kDateTime, kImage, kCalc};
-constexpr FieldTypes kTypedTexts{kString, kText};
-constexpr FieldTypes kTimeCalculations{kTimeCalc, kCurTimeCalc};
-
 HRecord* GetRecordArgument(const HArgs& args) { return AsRecord(args[0].GetObject()); }
 
 bool PageWantsLinks() {
@@ -35,9 +31,7 @@ bool PageWantsLinks() {
 
 HDBFieldType GetShownType(HDBField& field) {
   HDBField* shown = field.GetTypeCode() == kRelation ? field.GetLookupSourceField() : &field;
-  if (!shown) return kUnknown;
-  const HDBFieldType type = shown->GetTypeCode();
-  return kTimeCalculations.Has(type) ? GetTimeCalcValueKindOf(*shown) : type;
+  return shown ? GetTypeOfValues(*shown) : kUnknown;
 }
 
 }  // namespace
@@ -150,14 +144,14 @@ HDBConditionFormats* HDBRecordValueTagViewer::GetConditionFormats() const {
 bool HDBRecordValueTagViewer::IsNoWrap() const {
   if (!UserAgentIsNetscape4(/*or_later=*/true) && !UserAgentIsMSIE5(/*or_later=*/true))
     return false;
-  if (kOnOneLine.Has(shown_type_)) return true;
+  if (HasTrait(shown_type_, FieldTrait::kStaysOnOneLine)) return true;
   HObject* format = GetView() ? GetView()->FindFieldFormat(field_) : nullptr;
   HObject* cell = format ? format->GetObject("Cell") : nullptr;
   return cell && HasFlag(*cell, "NoWrap");
 }
 
 bool HDBRecordValueTagViewer::UsesTeletype() const {
-  return kTypedTexts.Has(shown_type_) && UserAgentIsMac() &&
+  return HasTrait(shown_type_, FieldTrait::kMayBeCut) && UserAgentIsMac() &&
          UserAgentIsNetscape4(/*or_later=*/true);
 }
 

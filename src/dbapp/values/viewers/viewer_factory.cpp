@@ -25,78 +25,114 @@ namespace {
 
 using Viewer = std::unique_ptr<HDBRecordValueViewer>;
 
-// Null for a kind of value that is neither a date, nor a time, nor a span.
-Viewer MakeTimeViewer(HDBFieldType kind, HDBValueGetter& getter, HDBField& settings) {
-  const auto format = [&]() -> HDBDateTimeValueFormat& {
+// What a viewer of a field is made of. `settings` is the field that has the type.
+struct ViewerParts {
+  HDBFieldValueGetter& GetGetter() const { return getters.CreateFieldGetter(field); }
+  HDBDateTimeValueFormat& GetDateFormat() const {
     return HDBDateTimeValueFormatFactory::GetInstance().CreateFieldDateFormat(settings);
-  };
-  const Seconds seconds = HasFlag(settings, "Second") ? Seconds::kShown : Seconds::kHidden;
-  switch (kind) {
-    case kDate:
-      return make_unique<HDBDateValueViewer>(getter, format());
-    case kTime:
-      return make_unique<HDBTimeValueViewer>(getter, format(), seconds);
-    case kDateTime:
-      return make_unique<HDBDateTimeValueViewer>(getter, format(), seconds);
-    case kTimeSpan:
-      return make_unique<HDBTimeSpanValueViewer>(getter, settings);
-    case kDateSpan:
-      return make_unique<HDBDateSpanValueViewer>(getter, settings);
-    default:
-      return nullptr;
   }
+  Seconds GetSeconds() const {
+    return HasFlag(settings, "Second") ? Seconds::kShown : Seconds::kHidden;
+  }
+
+  HDBField& field;
+  HDBField& settings;
+  HObject* format;
+  HDBValueGetterFactory& getters;
+};
+
+using NumberFormat = HDBNumberValueViewer::HDBRecordNumberValueFormat;
+
+template <class ValueViewer>
+Viewer MakePlain(const ViewerParts& parts) {
+  return make_unique<ValueViewer>(parts.GetGetter());
 }
 
-Viewer MakeTimeCalcViewer(HDBCalculateValueGetter& getter, HDBField& settings) {
+template <class ValueViewer>
+Viewer MakeFormatted(const ViewerParts& parts) {
+  return make_unique<ValueViewer>(parts.GetGetter(), parts.field, parts.settings, parts.format);
+}
+
+Viewer MakeLinesViewer(const ViewerParts& parts) {
+  return make_unique<HDBLinesValueViewer>(parts.GetGetter(), parts.format);
+}
+
+Viewer MakeNumberViewer(const ViewerParts& parts) {
+  return make_unique<HDBNumberValueViewer>(parts.GetGetter(), NumberFormat(parts.settings));
+}
+
+Viewer MakeCalcViewer(const ViewerParts& parts) {
+  return make_unique<HDBCalculateValueViewer>(parts.getters.CreateCalculateGetter(parts.field),
+                                              NumberFormat(parts.settings));
+}
+
+Viewer MakeURLViewer(const ViewerParts& parts) {
+  return make_unique<HDBURLValueViewer>(parts.getters.CreateURLGetter(parts.field));
+}
+
+template <class ValueViewer>
+Viewer MakeWithSettings(const ViewerParts& parts) {
+  return make_unique<ValueViewer>(parts.GetGetter(), parts.settings);
+}
+
+template <class ValueViewer>
+Viewer MakeWithField(const ViewerParts& parts) {
+  return make_unique<ValueViewer>(parts.GetGetter(), parts.field);
+}
+
+// The kinds of value that a calculation with times can have, with the getter that both share.
+Viewer MakeTimeViewer(HDBFieldType kind, HDBValueGetter& getter, const ViewerParts& parts) {
+  if (kind == kDate) return make_unique<HDBDateValueViewer>(getter, parts.GetDateFormat());
+  if (kind == kTime) {
+    return make_unique<HDBTimeValueViewer>(getter, parts.GetDateFormat(), parts.GetSeconds());
+  }
+  if (kind == kDateTime) {
+    return make_unique<HDBDateTimeValueViewer>(getter, parts.GetDateFormat(), parts.GetSeconds());
+  }
+  if (kind == kTimeSpan) return make_unique<HDBTimeSpanValueViewer>(getter, parts.settings);
+  if (kind == kDateSpan) return make_unique<HDBDateSpanValueViewer>(getter, parts.settings);
+  return nullptr;
+}
+
+template <HDBFieldType kType>
+Viewer MakeMomentViewer(const ViewerParts& parts) {
+  return MakeTimeViewer(kType, parts.GetGetter(), parts);
+}
+
+Viewer MakeTimeCalcViewer(const ViewerParts& parts) {
+  HDBCalculateValueGetter& getter = parts.getters.CreateCalculateGetter(parts.field);
   return make_unique<HDBTimeCalcValueViewer>(
-      getter, MakeTimeViewer(GetTimeCalcValueKindOf(settings), getter, settings));
+      getter, MakeTimeViewer(GetTimeCalcValueKindOf(parts.settings), getter, parts));
 }
 
-Viewer MakeFieldViewer(HDBFieldType type, HDBField& field, HDBField& settings, HObject* format,
-                       HDBValueGetterFactory& getters) {
-  using NumberFormat = HDBNumberValueViewer::HDBRecordNumberValueFormat;
-  const auto getter = [&]() -> HDBFieldValueGetter& { return getters.CreateFieldGetter(field); };
-  switch (type) {
-    case kString:
-    case kText:
-      return make_unique<HDBLinesValueViewer>(getter(), format);
-    case kRadio:
-    case kSelect:
-    case kUser:
-    case kNumbering:
-      return make_unique<HDBStringValueViewer>(getter());
-    case kBoolean:
-      return make_unique<HDBBooleanValueViewer>(getter());
-    case kCheckBoxList:
-      return make_unique<HDBCheckBoxListValueViewer>(getter(), settings);
-    case kNumber:
-      return make_unique<HDBNumberValueViewer>(getter(), NumberFormat(settings));
-    case kCalc:
-      return make_unique<HDBCalculateValueViewer>(getters.CreateCalculateGetter(field),
-                                                  NumberFormat(settings));
-    case kDate:
-    case kTime:
-    case kDateTime:
-    case kTimeSpan:
-      return MakeTimeViewer(type, getter(), settings);
-    case kTimeCalc:
-    case kCurTimeCalc:
-      return MakeTimeCalcViewer(getters.CreateCalculateGetter(field), settings);
-    case kURL:
-      return make_unique<HDBURLValueViewer>(getters.CreateURLGetter(field));
-    case kImage:
-      return make_unique<HDBImageValueViewer>(getter(), field, settings, format);
-    case kFile:
-      return make_unique<HDBFileValueViewer>(getter(), field, settings, format);
-    case kAppAddress:
-    case kAppFile:
-      return make_unique<HDBApplicationValueViewer>(getter(), field);
-    case kCountButton:
-      return make_unique<HDBCountButtonValueViewer>(getter(), field);
-    default:
-      throw HServerException(kErrorInternal);
-  }
-}
+// Whoever shows a Relation field asks for the type of the field behind it.
+Viewer RefuseRelation(const ViewerParts&) { throw HServerException(kErrorInternal); }
+
+constexpr ByFieldType<Viewer (*)(const ViewerParts& parts)> kViewers({
+    {kString, MakeLinesViewer},
+    {kText, MakeLinesViewer},
+    {kNumber, MakeNumberViewer},
+    {kURL, MakeURLViewer},
+    {kBoolean, MakePlain<HDBBooleanValueViewer>},
+    {kRadio, MakePlain<HDBStringValueViewer>},
+    {kSelect, MakePlain<HDBStringValueViewer>},
+    {kUser, MakePlain<HDBStringValueViewer>},
+    {kDate, MakeMomentViewer<kDate>},
+    {kTime, MakeMomentViewer<kTime>},
+    {kDateTime, MakeMomentViewer<kDateTime>},
+    {kFile, MakeFormatted<HDBFileValueViewer>},
+    {kImage, MakeFormatted<HDBImageValueViewer>},
+    {kCalc, MakeCalcViewer},
+    {kNumbering, MakePlain<HDBStringValueViewer>},
+    {kTimeSpan, MakeMomentViewer<kTimeSpan>},
+    {kTimeCalc, MakeTimeCalcViewer},
+    {kRelation, RefuseRelation},
+    {kAppAddress, MakeWithField<HDBApplicationValueViewer>},
+    {kAppFile, MakeWithField<HDBApplicationValueViewer>},
+    {kCountButton, MakeWithField<HDBCountButtonValueViewer>},
+    {kCurTimeCalc, MakeTimeCalcViewer},
+    {kCheckBoxList, MakeWithSettings<HDBCheckBoxListValueViewer>},
+});
 
 HDBValueGetter& CreateInfoGetter(HDBRecordInfo::Code kind) {
   return HDBValueGetterFactory::GetInstance().CreateRecordInfoGetter(kind);
@@ -156,8 +192,12 @@ HDBRecordValueViewer& HDBRecordValueViewerFactory::CreateFieldViewer(
   HDBValueGetterFactory& getters = records == ViewedRecords::kPreview
                                        ? HDBPreviewValueGetterFactory::GetInstance()
                                        : HDBValueGetterFactory::GetInstance();
-  HObject* format = view ? view->FindFieldFormat(field) : nullptr;
-  return Keep(MakeFieldViewer(type, field, settings, format, getters));
+  const auto* make = kViewers.Find(type);
+  if (!make) throw HServerException(kErrorInternal);
+  return Keep((*make)({.field = field,
+                       .settings = settings,
+                       .format = view ? view->FindFieldFormat(field) : nullptr,
+                       .getters = getters}));
 }
 
 HDBRecordValueViewer& HDBRecordValueViewerFactory::CreateRecordInfoViewer(HDBRecordInfo::Code kind,

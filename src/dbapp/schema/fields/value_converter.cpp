@@ -1,4 +1,4 @@
-#include "dbapp/values/copying/value_converter.h"
+#include "dbapp/schema/fields/value_converter.h"
 
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/time_calculator.h"
@@ -124,37 +124,72 @@ std::unique_ptr<HDBValueConverter> Make(FieldPair fields) {
   }
 }
 
-constexpr FieldTypes kTexts = {kString, kText};
+std::unique_ptr<HDBValueConverter> MakeForChoices(FieldPair fields) {
+  const bool is_text = fields.target.GetTypeCode() == kText;
+  return is_text ? Make<HDBCheckBoxListToTextConverter>(fields)
+                 : Make<HDBCheckBoxListToCheckBoxListConverter>(fields);
+}
 
-constexpr struct {
-  FieldTypes sources;
-  FieldTypes targets;
-  std::unique_ptr<HDBValueConverter> (*make)(FieldPair fields);
-} kConverters[] = {
-    {{kString}, {kNumber}, Make<HDBStringToNumberConverter>},
-    {{kNumber, kCalc}, kTexts, Make<HDBNumberToStringConverter>},
-    {{kDate}, kTexts, Make<HDBDateToStringConverter>},
-    {{kTime}, kTexts, Make<HDBTimeToStringConverter>},
-    {{kDateTime}, kTexts, Make<HDBDateTimeToStringConverter>},
-    {{kTimeSpan}, kTexts, Make<HDBTimeSpanToStringConverter>},
-    {{kDateSpan}, kTexts, Make<HDBDateSpanToStringConverter>},
-    {{kCheckBoxList}, {kText}, Make<HDBCheckBoxListToTextConverter>},
-    {{kCheckBoxList}, {kCheckBoxList}, Make<HDBCheckBoxListToCheckBoxListConverter>},
+// What becomes of the values of a type, and in which others. Everywhere else they stay as they are.
+struct Conversion {
+  FieldTypes targets = {};
+  std::unique_ptr<HDBValueConverter> (*make)(FieldPair fields) = nullptr;
 };
 
-// A time calculation counts as what it computes.
-HDBFieldType GetKindOfValues(HDBField& field) {
-  const HDBFieldType type = field.GetTypeCode();
-  return type == kTimeCalc || type == kCurTimeCalc ? GetTimeCalcValueKindOf(field) : type;
+constexpr FieldTypes kTexts = {kString, kText};
+constexpr Conversion kKept;
+
+constexpr ByFieldType<Conversion> kConversions({
+    {kString, {{kNumber}, Make<HDBStringToNumberConverter>}},
+    {kText, kKept},
+    {kNumber, {kTexts, Make<HDBNumberToStringConverter>}},
+    {kURL, kKept},
+    {kBoolean, kKept},
+    {kRadio, kKept},
+    {kSelect, kKept},
+    {kUser, kKept},
+    {kDate, {kTexts, Make<HDBDateToStringConverter>}},
+    {kTime, {kTexts, Make<HDBTimeToStringConverter>}},
+    {kDateTime, {kTexts, Make<HDBDateTimeToStringConverter>}},
+    {kFile, kKept},
+    {kImage, kKept},
+    {kCalc, {kTexts, Make<HDBNumberToStringConverter>}},
+    {kNumbering, kKept},
+    {kTimeSpan, {kTexts, Make<HDBTimeSpanToStringConverter>}},
+    {kTimeCalc, kKept},  // its values are of the kind that it calculates
+    {kRelation, kKept},
+    {kAppAddress, kKept},
+    {kAppFile, kKept},
+    {kCountButton, kKept},
+    {kCurTimeCalc, kKept},  // the same
+    {kCheckBoxList, {{kText, kCheckBoxList}, MakeForChoices}},
+});
+
+constexpr Conversion kDateSpans = {kTexts, Make<HDBDateSpanToStringConverter>};
+
+// Null when the values stay as they are.
+const Conversion* FindConversion(HDBFieldType from, HDBFieldType to) {
+  const Conversion* conversion = from == kDateSpan ? &kDateSpans : kConversions.Find(from);
+  return conversion && conversion->targets.Has(to) ? conversion : nullptr;
+}
+
+std::unique_ptr<HDBValueConverter> MakeConverter(HDBFieldType from, FieldPair fields) {
+  const Conversion* conversion = FindConversion(from, fields.target.GetTypeCode());
+  return conversion ? conversion->make(fields) : std::make_unique<HDBNoChangeConverter>();
 }
 
 }  // namespace
 
 std::unique_ptr<HDBValueConverter> HDBValueConverterFactory::CreateConverter(HDBField& source,
                                                                              HDBField& target) {
-  const HDBFieldType kind = GetKindOfValues(source);
-  for (const auto& [sources, targets, make] : kConverters) {
-    if (sources.Has(kind) && targets.Has(target.GetTypeCode())) return make({source, target});
-  }
-  return std::make_unique<HDBNoChangeConverter>();
+  return MakeConverter(GetTypeOfValues(source), {source, target});
+}
+
+std::unique_ptr<HDBValueConverter> HDBValueConverterFactory::CreateForNewType(
+    HDBField& field, HDBFieldType old_type) {
+  return MakeConverter(old_type, {field, field});
+}
+
+bool dbapp::AreValuesConverted(HDBFieldType from, HDBFieldType to) {
+  return FindConversion(from, to);
 }

@@ -1,8 +1,10 @@
-// Making the value of one field fit for a field of another type.
+// What the values of a field become in a field of another type: in copies of records, in lookups,
+// and when the field itself gets that type.
 #pragma once
 
 #include <memory>
 
+#include "dbapp/schema/fields/field_type.h"
 #include "foundation/values/value.h"
 
 class HDBField;
@@ -31,4 +33,15 @@ class HDBValueConverterFactory {
   // own in a Text field, and into the target's order in another list. Any other pair keeps its
   // values.
   static std::unique_ptr<HDBValueConverter> CreateConverter(HDBField& source, HDBField& target);
+  // The same for the values that a field had before it got its present type, with the settings that
+  // it still has from then. `old_type` is that of dbapp::GetTypeOfValues.
+  static std::unique_ptr<HDBValueConverter> CreateForNewType(HDBField& field,
+                                                             HDBFieldType old_type);
 };
+
+namespace dbapp {
+
+// Whether values change on their way from one type to the other.
+bool AreValuesConverted(HDBFieldType from, HDBFieldType to);
+
+}  // namespace dbapp

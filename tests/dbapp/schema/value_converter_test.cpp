@@ -1,4 +1,4 @@
-#include "dbapp/values/copying/value_converter.h"
+#include "dbapp/schema/fields/value_converter.h"
 
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/library_design.h"
