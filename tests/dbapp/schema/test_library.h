@@ -13,10 +13,10 @@
 #include "dbapp/schema/fields/field_changes.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/indexes/creator_index.h"
-#include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/sort_definitions.h"
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/records/record_list.h"
+#include "dbapp/schema/records/record_update.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/views/query.h"
 #include "server/arguments.h"
@@ -57,34 +57,17 @@ inline uint32_t MakeLibrary(const char* name = "Orders") {
 
 // Values and indexes as an editor keeps them, without its checks and calculations.
 inline uint32_t AddRecord(uint32_t library, const Values& values) {
-  HTarget& root = GetLibraryRoot(library);
-  HDBRecord& record = AddLibraryRecord(root);
-  SetDBTimeStamp(record, HDBRecord::kCreationTime);
-  SetDBUserStamp(record, HDBRecord::kCreatorId, HDBRecord::kCreatorName);
-  AddToCreatorRecords(root, record);
-  UpdateCreateTimeIndex(root, record, kNewEntry);
-  TouchRecordModified(root, record);
-  for (const auto& [field, value] : values) record.SetValueAt(field, value);
-  for (HDBField* field : dbapp::ListFields(root)) {
-    if (field->HasSortIndex()) field->UpdateIndex(record);
-  }
-  UpdateCompositeIndexes(root, record, nullptr);
-  return record.GetNumber();
+  const dbapp::RecordUpdate update(GetLibraryRoot(library));
+  for (const auto& [field, value] : values) update.GetRecord().SetValueAt(field, value);
+  return update.GetRecord().GetNumber();
 }
 
 inline void EditRecord(uint32_t library, uint32_t number, const Values& values) {
   HTarget& root = GetLibraryRoot(library);
   HDBRecord& record = dbapp::GetRecord(root, number);
-  FieldValueMap before(record);
+  const dbapp::RecordUpdate update(root, record);
   TouchRecordModified(root, record);
-  for (const auto& [id, value] : values) {
-    const HValue old_value = record.GetValueAt(id);
-    before.InsertIfAbsent(id, old_value);
-    record.SetValueAt(id, value);
-    HDBField& field = dbapp::GetField(root, id);
-    if (field.HasSortIndex()) field.UpdateIndexFrom(record, old_value);
-  }
-  before.ApplyToCompositeIndexes(root, record);
+  for (const auto& [field, value] : values) record.SetValueAt(field, value);
 }
 
 inline HValue GetValue(uint32_t library, uint32_t number, uint32_t field) {

@@ -5,7 +5,7 @@
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/library.h"
-#include "dbapp/schema/records/record_rewrites.h"
+#include "dbapp/schema/records/record_update.h"
 #include "dbapp/schema/records/record_walk.h"
 #include "dbapp/schema/records/records.h"
 
@@ -57,9 +57,8 @@ bool RenumberRecordsStep(uint32_t library, uint32_t id, uint32_t& position, Renu
   HTarget& root = GetLibraryRoot(library);
   HDBField* field = FindLibraryField(root, id);
   return field && VisitRecordBatch(library, position, kRewriteBatchSize, [&](HDBRecord& record) {
-           ChangeIndexedValue(root, *field, record, [&] {
-             AssignRecordNumber(record, *field, how);
-             TouchRecordModified(root, record);
-           });
+           const RecordUpdate update(root, record);
+           AssignRecordNumber(record, *field, how);
+           TouchRecordModified(root, record);
          });
 }

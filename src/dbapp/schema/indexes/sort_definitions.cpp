@@ -196,6 +196,6 @@ void dbapp::BuildSortKey(HDBCompositeIndexItemWrap& key, HTarget& definition, HD
   for (const HValue& entry : ListValues(&entries)) {
     key.values.push_back(entry.GetType() == HValue::kString
                              ? before->GetOldProperty(entry.View())
-                             : before->GetOldValue(record, entry.GetDWord()));
+                             : before->GetOldValue(entry.GetDWord()));
   }
 }

@@ -5,11 +5,11 @@
 #include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/fields/value_converter.h"
 #include "dbapp/schema/indexes/field_index.h"
-#include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/sort_definitions.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/count_buttons.h"
 #include "dbapp/schema/records/record.h"
+#include "dbapp/schema/records/record_update.h"
 #include "dbapp/schema/records/record_walk.h"
 #include "dbapp/schema/text/value_text.h"
 #include "server/stored.h"
@@ -37,35 +37,16 @@ void PurgeValues(HTarget& root, FieldTypes types, bool (*may_stay)(const HValue&
     for (HDBField* field : fields) {
       const HValue value = record.GetValueAt(field->GetOID());
       if (value.IsEmpty() || may_stay(value)) continue;
-      ChangeIndexedValue(root, *field, record, [&] { record.RemoveValueAt(field->GetOID()); });
+      const RecordUpdate update(root, record);
+      record.RemoveValueAt(field->GetOID());
     }
   });
 }
 
 }  // namespace
 
-void dbapp::ChangeIndexedValue(HTarget& root, HDBField& field, HDBRecord& record,
-                               const std::function<void()>& change) {
-  FieldValueMap before(record);
-  ChangeValue(root, field, record, before, change);
-  before.ApplyToCompositeIndexes(root, record);
-}
-
-void dbapp::ChangeValue(HTarget& root, HDBField& field, HDBRecord& record, FieldValueMap& before,
-                        const std::function<void()>& change) {
-  const HValue old_value = record.GetValueAt(field.GetOID());
-  before.InsertIfAbsent(field.GetOID(), old_value);
-  change();
-  if (DBGetSortIndex(field) && record.GetValueAt(field.GetOID()) != old_value) {
-    UpdateFieldIndex(root, field, record, old_value);
-  }
-}
-
-void dbapp::RecalculateDependents(HTarget& root, HDBRecord& record,
-                                  std::span<const uint32_t> fields, FieldValueMap& before) {
-  for (const uint32_t id : fields) {
-    ChangeValue(root, GetField(root, id), record, before, [&] { Recalculate(root, record, id); });
-  }
+void dbapp::RecalculateValues(HTarget& root, HDBRecord& record, std::span<const uint32_t> fields) {
+  for (const uint32_t field : fields) Recalculate(root, record, field);
 }
 
 void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type) {
@@ -82,7 +63,7 @@ void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type) {
 void RecalculateFields(uint32_t library, std::span<const uint32_t> fields) {
   if (fields.empty()) return;
   RewriteAllRecords(library, [fields](HTarget& root, HDBRecord& record) {
-    for (const uint32_t field : fields) Recalculate(root, record, field);
+    RecalculateValues(root, record, fields);
   });
 }
 
@@ -99,7 +80,8 @@ bool ResortCheckBoxListStep(uint32_t library, uint32_t id, uint32_t& position) {
            const HString ordered =
                DBFormatFieldCheckBoxListText(chosen, *field, RepeatedChoices::kKeep);
            if (ordered == chosen) return;
-           ChangeIndexedValue(root, *field, record, [&] { record.SetValueAt(id, ordered); });
+           const RecordUpdate update(root, record);
+           record.SetValueAt(id, ordered);
          });
 }
 

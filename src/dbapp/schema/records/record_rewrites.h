@@ -3,27 +3,18 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <span>
 
 #include "dbapp/schema/fields/field_type.h"
 
-class FieldValueMap;
-class HDBField;
 class HDBRecord;
 class HTarget;
 
 namespace dbapp {
 
-// Runs the change of one value of a record, and lets all indexes follow it.
-void ChangeIndexedValue(HTarget& root, HDBField& field, HDBRecord& record,
-                        const std::function<void()>& change);
-// The same as one step of a larger change, whose end moves the record in the sort definitions.
-void ChangeValue(HTarget& root, HDBField& field, HDBRecord& record, FieldValueMap& before,
-                 const std::function<void()>& change);
-// Further steps, which calculate these Calc and TimeCalc fields anew, in this order.
-void RecalculateDependents(HTarget& root, HDBRecord& record, std::span<const uint32_t> fields,
-                           FieldValueMap& before);
+// Calculates these Calc and TimeCalc fields of one record anew, in this order. It belongs into a
+// RecordUpdate.
+void RecalculateValues(HTarget& root, HDBRecord& record, std::span<const uint32_t> fields);
 
 }  // namespace dbapp
 

@@ -5,6 +5,7 @@
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/indexes/creator_index.h"
 #include "dbapp/schema/indexes/field_value_map.h"
+#include "dbapp/schema/indexes/sort_definitions.h"
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/user_table.h"
@@ -36,7 +37,7 @@ void ChangeCreator(HTarget& root, HDBRecord& record, uint32_t id, const HValue& 
   record.SetProperty(HDBRecord::kCreatorId, id != 0 ? HValue(id) : HValue());
   record.SetProperty(HDBRecord::kCreatorName, name);
   MoveRecordCreatorIndexes(root, record, before);
-  before.ApplyToCompositeIndexes(root, record);
+  UpdateCompositeIndexes(root, record, &before);
 }
 
 }  // namespace

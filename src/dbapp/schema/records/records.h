@@ -1,8 +1,5 @@
-// The records of a library by their numbers, and what is noted on each of them.
-//
-// A new record goes this way: AddLibraryRecord; "CTime", "UID" and "Creater"; AddToCreatorRecords;
-// UpdateCreateTimeIndex where the library has that index; TouchRecordModified; its values, with
-// HDBField::UpdateIndex for every field that keeps an index, filled or not; UpdateCompositeIndexes.
+// The records of a library by their numbers, and what is noted on each of them. They are made and
+// changed by a RecordUpdate (record_update.h), which keeps the indexes in step.
 #pragma once
 
 #include <cstdint>
@@ -69,8 +66,8 @@ void CheckRecordCountLimit(HDBRecords& records);
 HDBRecord& CreateLibraryRecord(HTarget& root, HDBRecords& records, uint32_t number = 0);
 HDBRecord& AddLibraryRecord(HTarget& root, uint32_t number = 0);
 
-// Notes that the visitor has made or changed the record now. For the sort definitions this is a
-// change like any other: see FieldValueMap.
+// Notes that the visitor has made or changed the record now. Sort definitions may go by that, so
+// this belongs into a RecordUpdate.
 void TouchRecordModified(HTarget& root, HDBRecord& record);
 
 // Give a record that is in all its indexes another creator, or none with 0, and keep the indexes in

@@ -4,10 +4,10 @@
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/fields/formula.h"
-#include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/schema/records/record_rewrites.h"
+#include "dbapp/schema/records/record_update.h"
 #include "dbapp/schema/records/record_walk.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/search/drafts/search_draft.h"
@@ -59,17 +59,17 @@ std::vector<uint32_t> Lookups::ListFieldIds() const {
 
 void Lookups::Refresh(HDBRecord& record) const {
   HDBRecord* related = FindRelatedRecords(root_, relation_, record);
-  FieldValueMap before(record);
+  const RecordUpdate update(root_, record);
   for (const Lookup& lookup : lookups_) {
     if (related && !(lookup.related_field && IsPartReadable(*lookup.related_field))) continue;
-    ChangeValue(root_, lookup.field, record, before, [&] {
-      if (!related) return ClearLookupValue(record, lookup.field, lookup.related_field);
+    if (related) {
       CopyLookupValue(record, lookup.field, related, *lookup.related_field);
-    });
-    RecalculateDependents(root_, record, lookup.dependents, before);
+    } else {
+      ClearLookupValue(record, lookup.field, lookup.related_field);
+    }
+    RecalculateValues(root_, record, lookup.dependents);
   }
   TouchRecordModified(root_, record);
-  before.ApplyToCompositeIndexes(root_, record);
 }
 
 // What is carried from one batch to the next, which is no stored object.

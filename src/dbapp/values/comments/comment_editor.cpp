@@ -5,10 +5,10 @@
 #include "dbapp/schema/access/access_list.h"
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/errors.h"
-#include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/record_comments.h"
+#include "dbapp/schema/records/record_update.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/tasks/task_activities.h"
 #include "dbapp/values/comments/comment_files.h"
@@ -151,7 +151,7 @@ HDBIndexMap& GetCommentTimeIndex(HTarget& root) {
 }
 
 void UpdateCommentTimeIndex(HTarget& root, HDBRecord& record, const HValue& time) {
-  const FieldValueMap before(record);
+  const RecordUpdate update(root, record);
   const HValue old_time = record.GetProperty(HDBRecord::kCommentTime);
   HDBIndexMap& index = GetCommentTimeIndex(root);
   if (time.IsEmpty()) {
@@ -160,5 +160,4 @@ void UpdateCommentTimeIndex(HTarget& root, HDBRecord& record, const HValue& time
     PutIntoIndex(index, record, old_time.IsEmpty() ? OldIndexKey(kNewEntry) : old_time, time);
   }
   record.SetProperty(HDBRecord::kCommentTime, time);
-  before.ApplyToCompositeIndexes(root, record);
 }

@@ -32,5 +32,4 @@ HDBRecordValueEditor& HDBCopierRecordEditor::CreateValueEditor(HDBField& field) 
 
 void HDBCopierRecordEditor::SetCreator(HDBRecord& record) {
   if (source_) CopyProperties(record, *source_, {HDBRecord::kCreatorId, HDBRecord::kCreatorName});
-  StampNewRecord(record);
 }

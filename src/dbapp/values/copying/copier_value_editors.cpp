@@ -189,10 +189,7 @@ std::unique_ptr<HDBRecordValueEditor> HDBCopierRecordValueEditor::CreateWithoutS
   return makers ? makers->without_source(field) : MakeOwn<HDBRecordNullValueEditor>(field);
 }
 
-void HDBCopierRecordValueEditor::AddValue(HDBRecord& record, FieldPart) {
-  ApplyOnAdd(record);
-  AddToIndex(record);
-}
+void HDBCopierRecordValueEditor::AddValue(HDBRecord& record, FieldPart) { ApplyOnAdd(record); }
 
 HValue HDBCopierRecordValueEditor::GetUnconvertedValue() const {
   if (!source_record_) return {};

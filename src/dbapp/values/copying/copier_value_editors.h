@@ -28,7 +28,7 @@ class HDBCopierRecordValueEditor : public HDBRecordValueEditor {
   void SetSourceRecord(HDBRecord* record) { source_record_ = record; }
 
   void AddValue(HDBRecord& record, FieldPart part) override;
-  bool EditValue(HDBRecord&, FieldPart, FieldValueMap&) override { return false; }
+  bool EditValue(HDBRecord&, FieldPart) override { return false; }
   void AddValueFrom(HDBRecord&, HDBRecord&, FieldPart) override {}
   void RemoveFromIndex(HDBRecord&) override {}
 

@@ -11,15 +11,12 @@
 
 using namespace dbapp;
 
-void HDBRecordCalcValueEditor::AddValue(HDBRecord& record, FieldPart) {
-  RecalculateValue(record);
-  AddToIndex(record);
-}
+void HDBRecordCalcValueEditor::AddValue(HDBRecord& record, FieldPart) { RecalculateValue(record); }
 
-bool HDBRecordCalcValueEditor::EditValue(HDBRecord& record, FieldPart, FieldValueMap& before) {
+bool HDBRecordCalcValueEditor::EditValue(HDBRecord& record, FieldPart) {
   KeepOldValue(record);
   RecalculateValue(record);
-  return FinishEdit(record, before);
+  return IsChanged(record);
 }
 
 void HDBRecordNumberCalcValueEditor::RecalculateValue(HDBRecord& record) {
@@ -38,5 +35,4 @@ void HDBRecordTimeCalcValueEditor::RecalculateValue(HDBRecord& record) {
 
 void HDBRecordNumberingValueEditor::AddValue(HDBRecord& record, FieldPart) {
   AssignRecordNumber(record, GetField(), Renumbering::kNewNumbers);
-  AddToIndex(record);
 }

@@ -11,7 +11,7 @@ class HDBRecordCalcValueEditor : public HDBRecordValueEditor {
   using HDBRecordValueEditor::HDBRecordValueEditor;
 
   void AddValue(HDBRecord& record, FieldPart part) override;
-  bool EditValue(HDBRecord& record, FieldPart part, FieldValueMap& before) override;
+  bool EditValue(HDBRecord& record, FieldPart part) override;
   void AddValueFrom(HDBRecord& record, HDBRecord&, FieldPart part) override {
     AddValue(record, part);
   }
@@ -46,7 +46,7 @@ class HDBRecordNumberingValueEditor : public HDBRecordValueEditor {
   using HDBRecordValueEditor::HDBRecordValueEditor;
 
   void AddValue(HDBRecord& record, FieldPart part) override;
-  bool EditValue(HDBRecord&, FieldPart, FieldValueMap&) override { return false; }
+  bool EditValue(HDBRecord&, FieldPart) override { return false; }
   void AddValueFrom(HDBRecord& record, HDBRecord&, FieldPart part) override {
     AddValue(record, part);
   }

@@ -50,7 +50,7 @@ class HDBRecordCountButtonValueEditor : public HDBRecordValueEditor {
   static constexpr char kRelease[] = "off";
 
   using HDBRecordValueEditor::HDBRecordValueEditor;
-  void AddValueFrom(HDBRecord& record, HDBRecord&, FieldPart) override { AddToIndex(record); }
+  void AddValueFrom(HDBRecord&, HDBRecord&, FieldPart) override {}
 
  protected:
   virtual HValue GetRequestValue() = 0;

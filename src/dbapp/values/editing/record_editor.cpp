@@ -5,12 +5,9 @@
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/indexes/creator_index.h"
-#include "dbapp/schema/indexes/field_value_map.h"
-#include "dbapp/schema/indexes/sort_definitions.h"
-#include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record_removal.h"
+#include "dbapp/schema/records/record_update.h"
 #include "dbapp/schema/records/records.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/values/comments/comment_editor.h"
@@ -98,42 +95,15 @@ void HDBRecordEditor::LogEdit(uint32_t number) {
 
 void HDBRecordEditor::LogDelete(uint32_t number) { RecordLog::Get().OnDeleted(library_, number); }
 
-void HDBRecordEditor::SetCreator(HDBRecord& record) {
-  SetDBUserStamp(record, HDBRecord::kCreatorId, HDBRecord::kCreatorName);
-  StampNewRecord(record);
-}
+void HDBRecordEditor::SetCreator(HDBRecord& record) { RecordUpdate::NoteVisitorAsCreator(record); }
 
 void HDBRecordEditor::SetModifier(HDBRecord& record) { TouchRecordModified(GetRoot(), record); }
-
-void HDBRecordEditor::StampNewRecord(HDBRecord& record) {
-  HTarget& root = GetRoot();
-  SetDBTimeStamp(record, HDBRecord::kCreationTime);
-  AddToCreatorRecords(root, record);
-  if (HasCreateTimeIndex(root)) UpdateCreateTimeIndex(root, record, kNewEntry);
-  SetModifier(record);
-}
 
 HTarget& HDBRecordEditor::GetRoot() const { return GetLibraryRoot(library_); }
 
 uint32_t HDBRecordEditor::Add(HDBRecord* source, const HString& comment_text) {
-  HTarget& root = GetRoot();
-  SetDBTimeStamp(root);
-  HDBRecord& record = AddLibraryRecord(root);
-  SetCreator(record);
-  HDBFormView* form_view = GetFormView();
-  for (HDBField* field : ListFields(root)) {
-    HDBRecordValueEditor& editor = CreateValueEditor(*field);
-    if (source) {
-      editor.AddValueFrom(record, *source, GetPart(*field, form_view));
-    } else {
-      editor.AddValue(record, GetPart(*field, form_view));
-    }
-    if (ChecksDuplicates()) field->CheckNotDuplicate(record);
-  }
-  // Before the comment, which moves the record within these indexes.
-  UpdateCompositeIndexes(root, record, nullptr);
-
-  const uint32_t number = record.GetNumber();
+  SetDBTimeStamp(GetRoot());
+  const uint32_t number = AddValues(source);
   const uint32_t comment = AddCommentOfChange(library_, number, comment_text);
   NotifyAdded({.library = library_,
                .record = number,
@@ -143,21 +113,41 @@ uint32_t HDBRecordEditor::Add(HDBRecord* source, const HString& comment_text) {
   return number;
 }
 
+uint32_t HDBRecordEditor::AddValues(HDBRecord* source) {
+  HTarget& root = GetRoot();
+  RecordUpdate update(root, [this](HDBRecord& record) { SetCreator(record); });
+  HDBRecord& record = update.GetRecord();
+  HDBFormView* form_view = GetFormView();
+  for (HDBField* field : ListFields(root)) {
+    HDBRecordValueEditor& editor = CreateValueEditor(*field);
+    if (source) {
+      editor.AddValueFrom(record, *source, GetPart(*field, form_view));
+    } else {
+      editor.AddValue(record, GetPart(*field, form_view));
+    }
+    CheckDuplicates(update, *field);
+  }
+  return record.GetNumber();
+}
+
 std::vector<uint32_t> HDBRecordEditor::EditValues(HDBRecord& record, const RecordEdit& edit) {
   HTarget& root = GetRoot();
-  FieldValueMap before(record);
+  RecordUpdate update(root, record);
   SetModifier(record);
   HDBFormView* form_view = GetFormView();
   std::vector<uint32_t> changed;
   for (HDBField* field : ListFields(root)) {
     const FieldPart part = edit.fields ? GetPart(*field, *edit.fields) : GetPart(*field, form_view);
-    if (CreateValueEditor(*field).EditValue(record, part, before)) {
-      changed.push_back(field->GetOID());
-    }
-    if (ChecksDuplicates()) field->CheckNotDuplicate(record);
+    if (CreateValueEditor(*field).EditValue(record, part)) changed.push_back(field->GetOID());
+    CheckDuplicates(update, *field);
   }
-  before.ApplyToCompositeIndexes(root, record);
   return changed;
+}
+
+void HDBRecordEditor::CheckDuplicates(RecordUpdate& update, HDBField& field) {
+  if (!ChecksDuplicates() || !field.IsNotDuplicate()) return;
+  update.FollowValue(field);
+  field.CheckNotDuplicate(update.GetRecord());
 }
 
 uint32_t HDBRecordEditor::GetFormViewId() {

@@ -11,6 +11,10 @@
 class HDBFormView;
 class HTarget;
 
+namespace dbapp {
+class RecordUpdate;
+}
+
 // What an edit is about, and what comes with it.
 struct RecordEdit {
   // The ids of the fields that take part. Without a list they are those of the form view, or all.
@@ -64,19 +68,20 @@ class HDBRecordEditor {
   virtual void LogEdit(uint32_t number);
   virtual void LogDelete(uint32_t number);
 
-  // Notes the visitor as the creator of a new record, and goes on with StampNewRecord.
+  // Note the visitor, as the creator of a new record and as who changes one.
   virtual void SetCreator(HDBRecord& record);
   virtual void SetModifier(HDBRecord& record);
-  // Gives a new record that has its creator its times and its modifier, and files it by them.
-  void StampNewRecord(HDBRecord& record);
 
   uint32_t GetLibraryId() const { return library_; }
   HTarget& GetRoot() const;
 
  private:
   uint32_t Add(HDBRecord* source, const HString& comment);
+  // Answers the number.
+  uint32_t AddValues(HDBRecord* source);
   // Answers the ids of the fields that have changed.
   std::vector<uint32_t> EditValues(HDBRecord& record, const RecordEdit& edit);
+  void CheckDuplicates(dbapp::RecordUpdate& update, HDBField& field);
   uint32_t GetFormViewId();
 
   uint32_t library_;

@@ -3,7 +3,6 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/indexes/field_value_map.h"
 #include "dbapp/schema/records/record.h"
 #include "dbapp/schema/text/value_text.h"
 #include "foundation/exception.h"
@@ -14,14 +13,13 @@ void HDBRecordValueEditor::AddValue(HDBRecord& record, FieldPart part) {
   } else {
     SetDefaultValue(record);
   }
-  AddToIndex(record);
 }
 
-bool HDBRecordValueEditor::EditValue(HDBRecord& record, FieldPart part, FieldValueMap& before) {
+bool HDBRecordValueEditor::EditValue(HDBRecord& record, FieldPart part) {
   KeepOldValue(record);
   if (!TakesInput(part)) return false;
   ApplyOnEdit(record);
-  return FinishEdit(record, before);
+  return IsChanged(record);
 }
 
 void HDBRecordValueEditor::AddValueFrom(HDBRecord& record, HDBRecord& source, FieldPart part) {
@@ -32,7 +30,6 @@ void HDBRecordValueEditor::AddValueFrom(HDBRecord& record, HDBRecord& source, Fi
   } else {
     SetDefaultValue(record);
   }
-  AddToIndex(record);
 }
 
 void HDBRecordValueEditor::RemoveFromIndex(HDBRecord& record) {
@@ -47,11 +44,6 @@ void HDBRecordValueEditor::CopyValueFrom(HDBRecord& record, HDBRecord& source) {
 
 bool HDBRecordValueEditor::IsChanged(HDBRecord& record) {
   return DBCompareFieldValues(old_value_, field_, GetValue(record), field_) != 0;
-}
-
-bool HDBRecordValueEditor::IsChangedNumber(HDBRecord& record) {
-  return DBCompareFieldValues(old_value_, field_, GetValue(record), field_,
-                              NumberPrecision::kExact) != 0;
 }
 
 HValue HDBRecordValueEditor::GetValue(HDBRecord& record) const {
@@ -69,21 +61,6 @@ void HDBRecordValueEditor::CheckNotNecessary() const {
 void HDBRecordValueEditor::ApplyNoInput(HDBRecord& record) const {
   CheckNotNecessary();
   SetValue(record, HValue());
-}
-
-void HDBRecordValueEditor::AddToIndex(HDBRecord& record) const {
-  if (field_.HasSortIndex()) field_.UpdateIndex(record);
-}
-
-bool HDBRecordValueEditor::FinishEdit(HDBRecord& record, FieldValueMap& before) {
-  // An index finds a record by the very value that is stored. So it also follows what is no change
-  // to the user: a decimal that is not shown, or another kind of line break.
-  const HValue value = GetValue(record);
-  if (IsChangedNumber(record) || (!value.IsEmpty() && value != old_value_)) {
-    if (field_.HasSortIndex()) field_.UpdateIndexFrom(record, old_value_);
-    before.InsertIfAbsent(GetFieldId(), old_value_);
-  }
-  return IsChanged(record);
 }
 
 bool HDBRecordValueEditor::TakesInput(FieldPart part) const {

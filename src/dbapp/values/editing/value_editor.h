@@ -4,16 +4,15 @@
 
 #include "foundation/values/value.h"
 
-class FieldValueMap;
 class HDBField;
 class HDBRecord;
 
 // Whether a change is about the field, or leaves it out.
 enum class FieldPart { kLeftOut, kTakesPart };
 
-// Gives one field of one record its value, and keeps the field's index in step. A subclass tells
-// which input its type accepts and what its default is. A field takes input only when it takes part
-// in the change and the visitor may write it.
+// Gives one field of one record its value, within a RecordUpdate. A subclass tells which input its
+// type accepts and what its default is. A field takes input only when it takes part in the change
+// and the visitor may write it.
 class HDBRecordValueEditor {
  public:
   explicit HDBRecordValueEditor(HDBField& field) : field_(field) {}
@@ -21,9 +20,8 @@ class HDBRecordValueEditor {
 
   // The first value of a new record: the input, else the default.
   virtual void AddValue(HDBRecord& record, FieldPart part);
-  // The input, else the value stays. True when it has changed in a way that the user can see;
-  // `before` learns of every change.
-  virtual bool EditValue(HDBRecord& record, FieldPart part, FieldValueMap& before);
+  // The input, else the value stays. True when it has changed in a way that the user can see.
+  virtual bool EditValue(HDBRecord& record, FieldPart part);
   // The first value of a record that is made from another: the input, else the source's value, or
   // the default where the field is marked "NotReuse".
   virtual void AddValueFrom(HDBRecord& record, HDBRecord& source, FieldPart part);
@@ -45,9 +43,8 @@ class HDBRecordValueEditor {
 
   virtual void KeepOldValue(HDBRecord& record) { old_value_ = GetValue(record); }
   const HValue& GetOldValue() const { return old_value_; }
-  // Whether the value differs from the kept one: as the field shows it, and in any decimal.
+  // Whether the value differs from the kept one as the field shows it.
   virtual bool IsChanged(HDBRecord& record);
-  bool IsChangedNumber(HDBRecord& record);
 
   HValue GetValue(HDBRecord& record) const;
   // Nothing as a value removes it.
@@ -56,11 +53,6 @@ class HDBRecordValueEditor {
   void CheckNotNecessary() const;
   // The same, and then the record has no value.
   void ApplyNoInput(HDBRecord& record) const;
-
-  // Enters a new record into the field's index, if it keeps one.
-  void AddToIndex(HDBRecord& record) const;
-  // Ends an edit: the indexes follow the value. Answers IsChanged.
-  bool FinishEdit(HDBRecord& record, FieldValueMap& before);
 
  private:
   bool TakesInput(FieldPart part) const;
