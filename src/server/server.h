@@ -153,7 +153,7 @@ class HServer {
 // The server of the groupware: the phase of log-in, and the limits of the installation.
 class HGeneralServer : public HServer {
  public:
-  // A limit of the installation by its key, such as "ScheduleCount"; 0 for an unknown key.
+  // A limit by its key, such as "ScheduleCount"; HServerException 101 for an unknown one.
   int32_t GetLimit(const char* key) const;
   // Where the traffic of a user's mail account is logged; empty unless the settings ask for it.
   HString GetMailLogPath(uint32_t user_id) const;

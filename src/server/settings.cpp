@@ -1,6 +1,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
 #include "foundation/files/config_file.h"
 #include "foundation/values/named_table.h"
 #include "server/server.h"
@@ -72,7 +74,7 @@ bool HServer::IsHosted() const { return GetSetting(kServer, "Hosted").GetLong() 
 
 int32_t HGeneralServer::GetLimit(const char* key) const {
   const Limit* limit = FindNamed(kLimits, key);
-  if (!limit) return 0;
+  if (!limit) throw HServerException(kErrorInternal);
   const HValue value = GetSetting(limit->section, key);
   return value.IsEmpty() ? limit->standard : value.GetLong();
 }

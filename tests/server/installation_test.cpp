@@ -16,7 +16,7 @@ TEST(Installation, LaterSettingsReplaceOnlyTheirOwnKeys) {
   EXPECT_EQ(server.GetLimit("ScheduleCount"), 5);
   EXPECT_EQ(server.GetLimit("MailSendAndReceiveMaxSize"), 10);
   EXPECT_EQ(server.GetLimit("BulletinCount"), 500000);
-  EXPECT_EQ(server.GetLimit("NoSuchLimit"), 0);
+  EXPECT_THROW(server.GetLimit("NoSuchLimit"), HServerException);
   directory.Write("own.ini", "[UpperLimit]\nBulletinCount=7\n");
   server.LoadMainConfig(directory.Path() + "own.ini");
   server.LoadMainConfig(directory.Path() + "missing.ini");
