@@ -5,6 +5,7 @@
 #include "dbapp/schema/access/rights.h"
 #include "dbapp/schema/errors.h"
 #include "dbapp/schema/fields/field_relation.h"
+#include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/indexes/field_index.h"
 #include "dbapp/schema/indexes/index_map.h"
 #include "dbapp/schema/library.h"
@@ -23,6 +24,12 @@ constexpr int32_t kYearsAhead = 7;
 
 bool IsTypeKey(const char* name) { return name && IsSameName(name, HDBField::kType); }
 
+// A TimeCalc field has the order of what it calculates.
+HDBFieldType GetTypeOfOrder(HDBField& field) {
+  const HDBFieldType type = field.GetTypeCode();
+  return type == HDBFieldType::kTimeCalc ? GetTimeCalcValueKindOf(field) : type;
+}
+
 void NameDuplicateField(HDBField& field) {
   HCGIArgs& arguments = HCGIArgs::GetInstance();
   arguments.SetValue("DuplicateField", field.GetProperty("Name"));
@@ -32,11 +39,12 @@ void NameDuplicateField(HDBField& field) {
 }  // namespace
 
 HValue HDBField::GetProperty(const char* name) {
-  static constexpr Named<bool (*)(HObject&)> kRights[] = {
-      {"EnableRead", IsPartReadable},
-      {"EnableWrite", IsPartWritable},
+  static constexpr Named<HValue (*)(HDBField&)> kProperties[] = {
+      {"EnableRead", [](HDBField& field) { return HValue(IsPartReadable(field) ? 1 : 0); }},
+      {"EnableWrite", [](HDBField& field) { return HValue(IsPartWritable(field) ? 1 : 0); }},
+      {"OrderedBy", [](HDBField& field) { return HValue(GetOrderName(GetTypeOfOrder(field))); }},
   };
-  if (const auto* is_permitted = FindNamed(kRights, name)) return (*is_permitted)(*this) ? 1 : 0;
+  if (const auto* get = FindNamed(kProperties, name)) return (*get)(*this);
   return HTarget::GetProperty(name);
 }
 
