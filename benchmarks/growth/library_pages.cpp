@@ -2,7 +2,7 @@
 #include <array>
 #include <stdexcept>
 
-#include "dbapp/schema/access/access_list.h"
+#include "dbapp/core/access/access_list.h"
 #include "dbapp/schema/tasks/task_settings.h"
 #include "dbapp/schema/test_library.h"
 #include "dbapp/schema/views/view.h"

@@ -1,6 +1,6 @@
 #include "mobile/layout.h"
 
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "foundation/request_context.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/date_format.h"

@@ -1,8 +1,8 @@
 // The users' own databases: their folders, and a library for each way of limiting who sees what.
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/access_settings.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/schema/catalogue/trash.h"
-#include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/folders/folder_changes.h"
 #include "dbapp/schema/tasks/task_settings.h"

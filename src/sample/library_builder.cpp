@@ -2,14 +2,14 @@
 
 #include <stdexcept>
 
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/access_settings.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/catalogue/library_files.h"
-#include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/fields/field_changes.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/records/records.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/schema/views/view_changes.h"
 #include "dbapp/values/editing/form_record_editor.h"

@@ -1,8 +1,8 @@
 // The command "Field": the inputs of a record's form, and what it tells about values.
 #include <regex>
 
-#include "dbapp/schema/fields/formula.h"
-#include "dbapp/schema/records/attachments.h"
+#include "dbapp/core/fields/formula.h"
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/schema/tasks/task_settings.h"
 #include "dbapp/values/editing/record_forms.h"
 #include "server/response.h"

@@ -1,8 +1,8 @@
 #include "commands/db/choice_commands.h"
 
 #include "commands/db/library_request.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/errors.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/errors.h"
 #include "dbapp/schema/forms/form_view.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/schema/views/query.h"

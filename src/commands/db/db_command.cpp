@@ -1,7 +1,7 @@
 #include "commands/db/db_command.h"
 
 #include "commands/db/library_request.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/notices/notify_list.h"
 #include "dbapp/schema/temp_file_key.h"
 #include "dbapp/schema/views/defaults.h"

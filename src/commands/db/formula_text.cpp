@@ -1,12 +1,12 @@
 #include "commands/db/formula_text.h"
 
-#include "dbapp/schema/fields/calculator.h"
-#include "dbapp/schema/fields/date_arithmetic.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/text/date_text.h"
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/fields/calculator.h"
+#include "dbapp/core/fields/date_arithmetic.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/text/date_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "server/stored.h"
 
 namespace dbapp {

@@ -1,7 +1,7 @@
 // What the commands of the databases read from a call and from its request.
 #pragma once
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "foundation/values/vector.h"
 #include "server/arguments.h"
 #include "server/sent_arguments.h"

@@ -1,8 +1,8 @@
 #include "commands/db/time_inputs.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/text/date_text.h"
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/text/date_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
 #include "server/system.h"

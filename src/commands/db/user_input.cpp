@@ -1,9 +1,9 @@
 #include "commands/db/user_input.h"
 
 #include "apps/users/membership.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"

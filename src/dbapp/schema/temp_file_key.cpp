@@ -1,6 +1,6 @@
 #include "dbapp/schema/temp_file_key.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "foundation/files/directory.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/arrays.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <optional>
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/records/record_list.h"
-#include "dbapp/schema/records/records.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/getters/value_getter.h"

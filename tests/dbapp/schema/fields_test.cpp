@@ -1,9 +1,9 @@
-#include "dbapp/schema/fields/calculator.h"
+#include "dbapp/core/fields/calculator.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/records/request_values.h"
 #include "dbapp/schema/fields/field_iterator.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/fields/time_calculator.h"
 #include "dbapp/schema/forms/form_view_changes.h"
-#include "dbapp/schema/records/request_values.h"
 #include "test_library.h"
 
 using namespace dbapp;

@@ -1,8 +1,8 @@
 // A library to design. Only "boss" may edit it; taro is in Sales and Board, hanako in Board.
 #pragma once
 
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/design_part.h"
 #include "test_library.h"
 
 class LibraryDesign : public testing::Test {

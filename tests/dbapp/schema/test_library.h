@@ -8,16 +8,16 @@
 #include <string_view>
 #include <vector>
 
-#include "dbapp/schema/access/access_settings.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/indexes/creator_index.h"
+#include "dbapp/core/indexes/sort_definitions.h"
+#include "dbapp/core/indexes/time_indexes.h"
+#include "dbapp/core/records/record_update.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/fields/field_changes.h"
 #include "dbapp/schema/folders/folder.h"
-#include "dbapp/schema/indexes/creator_index.h"
-#include "dbapp/schema/indexes/sort_definitions.h"
-#include "dbapp/schema/indexes/time_indexes.h"
 #include "dbapp/schema/records/record_list.h"
-#include "dbapp/schema/records/record_update.h"
-#include "dbapp/schema/records/records.h"
 #include "dbapp/schema/views/query.h"
 #include "server/arguments.h"
 #include "server/stored.h"
@@ -77,8 +77,7 @@ inline HValue GetValue(uint32_t library, uint32_t number, uint32_t field) {
 // The records on the list's page; none for no list.
 inline Numbers ListPage(HObject* list) {
   Numbers numbers;
-  for (HDBRecord* record : ListMembers<HDBRecord>(list))
-    numbers.push_back(record->GetNumber());
+  for (HDBRecord* record : ListMembers<HDBRecord>(list)) numbers.push_back(record->GetNumber());
   return numbers;
 }
 

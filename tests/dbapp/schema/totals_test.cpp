@@ -1,4 +1,4 @@
-#include "dbapp/schema/fields/field_relation.h"
+#include "dbapp/core/fields/field_relation.h"
 #include "dbapp/schema/totals/graph.h"
 #include "dbapp/schema/totals/totaling.h"
 #include "library_design.h"

@@ -1,7 +1,7 @@
 #include "dbapp/search/bulk/bulk_deletion.h"
 
 #include "bulk_library.h"
-#include "dbapp/schema/indexes/field_index.h"
+#include "dbapp/core/indexes/field_index.h"
 #include "dbapp/schema/records/record_removal.h"
 #include "dbapp/schema/tasks/task_settings.h"
 

@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
+#include "dbapp/core/records/record_walk.h"
 #include "dbapp/schema/catalogue/log_settings.h"
 #include "dbapp/schema/library_design.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/records/record_walk.h"
 #include "dbapp/search/drafts/search_draft.h"
 
 class BulkLibrary : public LibraryDesign {

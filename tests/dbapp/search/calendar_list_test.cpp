@@ -1,6 +1,6 @@
 #include "dbapp/search/calendar_list.h"
 
-#include "dbapp/schema/indexes/field_index.h"
+#include "dbapp/core/indexes/field_index.h"
 #include "dbapp/schema/library_design.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/schema/views/view.h"

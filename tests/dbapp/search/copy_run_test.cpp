@@ -1,9 +1,9 @@
 #include "dbapp/search/bulk/copy_run.h"
 
 #include "bulk_library.h"
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/exchange/record_copier.h"
-#include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/records/record_removal.h"
 
 using namespace dbapp;

@@ -1,6 +1,6 @@
 #include "dbapp/search/drafts/library_searcher.h"
 
-#include "dbapp/schema/access/rights.h"
+#include "dbapp/core/access/rights.h"
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/folders/folder_changes.h"
 #include "dbapp/schema/library_design.h"

@@ -1,5 +1,5 @@
+#include "dbapp/core/fields/field_relation.h"
 #include "dbapp/schema/catalogue/log_settings.h"
-#include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/forms/form_view.h"
 #include "dbapp/schema/library_design.h"
 #include "dbapp/schema/views/query.h"

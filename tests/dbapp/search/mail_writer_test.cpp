@@ -1,10 +1,10 @@
 #include "dbapp/search/mail/mail_writer.h"
 
-#include "dbapp/schema/fields/field_relation.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/text/date_text.h"
 #include "dbapp/schema/library_design.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/reactions/record_comments.h"
-#include "dbapp/schema/text/date_text.h"
 #include "system/system_logic.h"
 
 namespace {

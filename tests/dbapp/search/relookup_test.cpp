@@ -1,8 +1,8 @@
 #include "dbapp/search/bulk/relookup.h"
 
 #include "bulk_library.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/indexes/field_index.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/indexes/field_index.h"
 #include "dbapp/values/relations/relation_changes.h"
 #include "support/processes.h"
 

@@ -1,6 +1,6 @@
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/schema/exchange/record_copier.h"
 #include "dbapp/schema/library_design.h"
-#include "dbapp/schema/records/attachments.h"
 #include "dbapp/values/copying/copier_record_editor.h"
 
 using namespace dbapp;

@@ -1,4 +1,4 @@
-#include "dbapp/schema/fields/field_relation.h"
+#include "dbapp/core/fields/field_relation.h"
 #include "dbapp/schema/library_design.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/values/getters/getter_factory.h"

@@ -1,8 +1,8 @@
 #include <cstdlib>
 
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/reactions/count_buttons.h"
-#include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/views/format_lookups.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/schema/views/view_changes.h"
@@ -57,9 +57,7 @@ class Viewers : public ShownValues {
   std::string ShowPlain(HDBRecordValueViewer& viewer, uint32_t record) const {
     return Written([&] { viewer.WritePlainValue(Record(record)); });
   }
-  static HTarget& Config() {
-    return GetOrCreateChild<HTarget>(GetCurrentSystem(), "Config");
-  }
+  static HTarget& Config() { return GetOrCreateChild<HTarget>(GetCurrentSystem(), "Config"); }
   static HString Program() { return GetCurrentServer().GetScriptAddress(); }
 
   uint32_t view = 0;

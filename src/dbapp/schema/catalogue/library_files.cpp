@@ -1,9 +1,9 @@
 #include "dbapp/schema/catalogue/library_files.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/indexes/time_indexes.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/indexes/time_indexes.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/records/records.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/store_file.h"
 #include "server/paths.h"

@@ -1,7 +1,7 @@
 // How a library comes into being: an entry in the catalogue, and a store of its own.
 #pragma once
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "objectdb/model/container_list.h"
 
 // The entry of a new library in that folder, with no name yet.

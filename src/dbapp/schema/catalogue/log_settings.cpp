@@ -1,6 +1,6 @@
 #include "dbapp/schema/catalogue/log_settings.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "objectdb/model/map.h"
 #include "server/stored.h"
 

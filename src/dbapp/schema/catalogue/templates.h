@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "objectdb/model/container_list.h"
 
 // What a library or a template is called, and what is said about it.

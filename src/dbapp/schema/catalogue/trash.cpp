@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/access_list.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/names.h"
+#include "dbapp/core/text/span_text.h"
 #include "dbapp/schema/catalogue/library_files.h"
-#include "dbapp/schema/errors.h"
 #include "dbapp/schema/folders/folder.h"
-#include "dbapp/schema/names.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/text/span_text.h"
 #include "foundation/logs/operation_log.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/resources.h"

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/indexes/time_indexes.h"
+#include "dbapp/core/records/attachments.h"
+#include "dbapp/core/records/record.h"
+#include "dbapp/core/records/record_walk.h"
 #include "dbapp/schema/catalogue/library_files.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/indexes/time_indexes.h"
-#include "dbapp/schema/records/attachments.h"
-#include "dbapp/schema/records/record.h"
-#include "dbapp/schema/records/record_walk.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/stored.h"
 #include "system/data_system.h"

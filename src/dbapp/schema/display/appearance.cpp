@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/design_part.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/names.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/names.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/properties.h"
 #include "server/uploads.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/design_part.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/library.h"
 #include "server/arguments.h"
 
 using namespace dbapp;

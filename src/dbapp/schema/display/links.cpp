@@ -1,9 +1,9 @@
 #include "dbapp/schema/display/links.h"
 
 #include "apps/users/errors.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/display/customize.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/library.h"
 #include "server/input.h"
 #include "system/system_logic.h"
 

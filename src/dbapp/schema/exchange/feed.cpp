@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <string_view>
 
-#include "dbapp/schema/access/access_settings.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/names.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/names.h"
 #include "platform/random.h"
 
 using namespace dbapp;

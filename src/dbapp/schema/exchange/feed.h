@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 
 class HDBFeeds;
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 #include "objectdb/model/admitted_senders.h"
 
 // A further header whose value goes into a field.

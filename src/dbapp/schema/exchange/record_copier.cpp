@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/names.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/names.h"
 
 using namespace dbapp;
 

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 
 class HDBField;
 class HDBRecordCopiers;

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
 
 class HProperties;
 

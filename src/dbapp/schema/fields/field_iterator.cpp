@@ -1,7 +1,7 @@
 #include "dbapp/schema/fields/field_iterator.h"
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/schema/forms/form_view.h"
 #include "server/stored.h"
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "dbapp/schema/created_objects.h"
+#include "dbapp/core/created_objects.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
 

@@ -2,15 +2,15 @@
 
 #include <optional>
 
-#include "dbapp/schema/errors.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/fields/numbering.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/schema/fields/field_changes.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/fields/numbering.h"
 #include "dbapp/schema/fields/settings_form.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/reactions/count_buttons.h"
-#include "dbapp/schema/records/records.h"
-#include "dbapp/schema/text/number_text.h"
 #include "foundation/text/text_functions.h"
 #include "server/input.h"
 #include "server/stored.h"

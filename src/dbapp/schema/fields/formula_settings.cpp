@@ -1,11 +1,11 @@
 // The settings of the fields that calculate, and of time spans.
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/calculator.h"
-#include "dbapp/schema/fields/date_arithmetic.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/calculator.h"
+#include "dbapp/core/fields/date_arithmetic.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/text/number_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "dbapp/schema/fields/settings_form.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/text/number_text.h"
-#include "dbapp/schema/text/span_text.h"
 #include "script/script.h"
 #include "server/stored.h"
 

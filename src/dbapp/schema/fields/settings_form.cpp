@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/text/number_text.h"
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/text/number_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "server/stored.h"
 
 namespace dbapp {

@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
 #include "foundation/values/properties.h"
 
 namespace dbapp {

@@ -5,10 +5,10 @@
 #include <string>
 #include <utility>
 
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/rights.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/folders/open_folders.h"
-#include "dbapp/schema/library.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/relation.h"
 #include "server/stored.h"

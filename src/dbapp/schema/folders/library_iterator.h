@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "dbapp/schema/created_objects.h"
+#include "dbapp/core/created_objects.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/folders/folder.h"
-#include "dbapp/schema/library.h"
 
 // The libraries of a folder and of all readable ones below it, folder by folder, deleted ones too.
 class HDBLibraryIterator : public HIterator, public HDBObjectCreator {

@@ -4,7 +4,7 @@
 #include <ranges>
 #include <vector>
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 #include "dbapp/schema/folders/folder.h"
 #include "foundation/page_state.h"
 #include "server/cookies.h"

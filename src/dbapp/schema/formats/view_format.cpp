@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/stored.h"

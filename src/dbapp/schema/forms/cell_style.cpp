@@ -1,6 +1,6 @@
 #include "dbapp/schema/forms/cell_style.h"
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 #include "dbapp/schema/formats/view_format.h"
 
 using namespace dbapp;

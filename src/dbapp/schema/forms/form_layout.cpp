@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/library.h"
 
 using namespace dbapp;
 

@@ -4,9 +4,9 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/text/keywords.h"
 #include "dbapp/schema/forms/cell_style.h"
-#include "dbapp/schema/text/keywords.h"
 
 class HDBConditionFormats;
 class HDBField;

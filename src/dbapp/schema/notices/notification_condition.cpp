@@ -4,10 +4,10 @@
 #include <limits>
 
 #include "apps/users/user_logic.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "server/input.h"
 #include "server/system.h"

@@ -1,7 +1,7 @@
 #include "dbapp/schema/notices/notification_settings.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "objectdb/model/relation.h"
 #include "system/data_system.h"

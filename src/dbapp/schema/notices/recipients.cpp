@@ -1,8 +1,8 @@
 #include "dbapp/schema/notices/recipients.h"
 
 #include "apps/objects/users.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/search_result.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/search_result.h"
 #include "server/stored.h"
 #include "system/smart_logic.h"
 

@@ -14,5 +14,9 @@ HValues& GetCountButtonUsers(HObject& record, uint32_t field);
 HValues& GetRecordCountButtonUsers(uint32_t library, uint32_t record, uint32_t field);
 void RemoveCountButtonUsers(HObject& record, uint32_t field);
 
+// For a library from elsewhere: nobody has pressed any of its buttons. It saves the library on the
+// way.
+void ResetCountButtons(uint32_t library);
+
 // What the button says to one who has pressed it.
 HString MakeCancelLabel(const HString& label);

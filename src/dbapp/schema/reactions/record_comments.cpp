@@ -2,10 +2,10 @@
 
 #include "apps/comments/attach_files.h"
 #include "apps/notify/notifications/simple_replies.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "objectdb/trees/number_maps.h"
 
 using namespace dbapp;

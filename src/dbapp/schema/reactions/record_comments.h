@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "apps/comments/simple_replies.h"
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 
 class HDWordRelation;
 

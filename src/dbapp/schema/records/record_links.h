@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "apps/mailer/system_mail.h"
-#include "dbapp/schema/fields/field_type.h"
+#include "dbapp/core/fields/field_type.h"
 
 // The address of a record's page, and of a library's list. With a user's id it is the short one
 // that his phone logs in at. Empty when the settings tell no address.

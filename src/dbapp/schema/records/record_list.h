@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/indexes/index_search.h"
-#include "dbapp/schema/records/record_order.h"
+#include "dbapp/core/records/record_order.h"
+#include "dbapp/schema/records/index_search.h"
 
 struct RecordListRequest {
   // A field or sort definition that is gone, or that the visitor may not read, gives the order by

@@ -1,7 +1,7 @@
 #include "dbapp/schema/tasks/task_activities.h"
 
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "objectdb/trees/map_walk.h"
 #include "server/stored.h"

@@ -7,7 +7,7 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/created_objects.h"
+#include "dbapp/core/created_objects.h"
 #include "objectdb/search/library_row_set.h"
 #include "objectdb/trees/number_maps.h"
 

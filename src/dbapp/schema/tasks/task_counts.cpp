@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/indexes/index_map.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/indexes/index_map.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "foundation/page_state.h"
 #include "objectdb/trees/number_maps.h"

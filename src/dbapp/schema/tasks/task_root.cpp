@@ -1,7 +1,7 @@
 #include "dbapp/schema/tasks/task_root.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/string_maps.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/names.h"
 #include "dbapp/schema/fields/field_changes.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/names.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"

@@ -1,10 +1,10 @@
 #include "dbapp/schema/totals/aggregation.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/text/keywords.h"
 
 using namespace dbapp;
 using enum HDBFieldType;

@@ -1,8 +1,8 @@
 #include "dbapp/schema/totals/graph.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/text/keywords.h"
 #include "server/input.h"
 
 using namespace dbapp;

@@ -1,7 +1,7 @@
 #include "dbapp/schema/totals/totaling.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
 #include "server/input.h"
 
 using namespace dbapp;

@@ -1,7 +1,7 @@
 #include "dbapp/schema/views/condition_formats.h"
 
+#include "dbapp/core/library.h"
 #include "dbapp/schema/formats/view_format.h"
-#include "dbapp/schema/library.h"
 
 using namespace dbapp;
 

@@ -1,8 +1,8 @@
 #include "dbapp/schema/views/defaults.h"
 
-#include "dbapp/schema/access/rights.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/totals/graph.h"
 #include "dbapp/schema/totals/totaling.h"
 #include "dbapp/schema/views/query.h"

@@ -1,8 +1,8 @@
 #include "dbapp/schema/views/format_lookups.h"
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/views/view.h"
 
 using namespace dbapp;

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/access_settings.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
 
 using namespace dbapp;
 

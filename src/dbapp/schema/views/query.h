@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "dbapp/schema/design_part.h"
+#include "dbapp/core/design_part.h"
 
 // Up to three groups of conditions, numbered from 1, all of which must hold. Within a group all
 // conditions must, or with its OR flag one. A condition is a plain object with the keys below.

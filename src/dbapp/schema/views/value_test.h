@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "dbapp/schema/views/query.h"
 
 namespace dbapp {

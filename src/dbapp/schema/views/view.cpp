@@ -1,14 +1,14 @@
 #include "dbapp/schema/views/view.h"
 
-#include "dbapp/schema/access/access_settings.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/indexes/field_index.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/names.h"
 #include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/indexes/field_index.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/names.h"
 #include "dbapp/schema/views/format_lookups.h"
 
 using namespace dbapp;

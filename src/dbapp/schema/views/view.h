@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/design_part.h"
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/text/keywords.h"
 
 class HDBConditionFormats;
 class HDBField;

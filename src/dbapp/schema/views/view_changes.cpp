@@ -1,8 +1,8 @@
 #include "dbapp/schema/views/view_changes.h"
 
-#include "dbapp/schema/errors.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/formats/view_format.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/views/view.h"
 
 using namespace dbapp;

@@ -1,8 +1,8 @@
 #include "dbapp/search/bulk/bulk_deletion.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/records/record_removal.h"
-#include "dbapp/schema/records/records.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "dbapp/search/logs/log_writers.h"
 #include "dbapp/search/notices/events.h"

@@ -1,8 +1,8 @@
 #include "dbapp/search/conditions/any_field_conditions.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/text/date_text.h"
-#include "dbapp/schema/text/number_text.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/text/date_text.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/search/conditions/condition_sets.h"
 #include "dbapp/search/conditions/date_conditions.h"
 #include "dbapp/search/conditions/number_conditions.h"

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "dbapp/schema/fields/field_type.h"
+#include "dbapp/core/fields/field_type.h"
 #include "dbapp/search/conditions/value_condition.h"
 
 class HTarget;

@@ -1,6 +1,6 @@
 #include "dbapp/search/conditions/condition_factory.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/search/conditions/any_field_conditions.h"
 #include "dbapp/search/conditions/condition_sets.h"

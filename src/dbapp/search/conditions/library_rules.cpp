@@ -1,7 +1,7 @@
 #include "dbapp/search/conditions/library_rules.h"
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/search/conditions/condition_factory.h"

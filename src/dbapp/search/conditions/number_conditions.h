@@ -1,7 +1,7 @@
 // Conditions on numbers, and on what is kept as one.
 #pragma once
 
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "dbapp/search/conditions/value_condition.h"
 
 // To contain a number is to equal it.

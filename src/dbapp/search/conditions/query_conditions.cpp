@@ -2,10 +2,10 @@
 
 #include <limits>
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/text/date_text.h"
-#include "dbapp/schema/text/number_text.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/text/date_text.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/schema/views/query.h"
 #include "dbapp/search/conditions/any_field_conditions.h"
 #include "dbapp/search/conditions/date_conditions.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/fields/date_arithmetic.h"
+#include "dbapp/core/fields/date_arithmetic.h"
 #include "server/system.h"
 
 using namespace dbapp;

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "foundation/values/date_time.h"
 
 class HDBDateSearch {

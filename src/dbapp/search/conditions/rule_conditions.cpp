@@ -1,6 +1,6 @@
 #include "dbapp/search/conditions/rule_conditions.h"
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/search/conditions/comparison.h"

@@ -9,7 +9,7 @@
 #include <memory>
 #include <utility>
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "dbapp/values/getters/value_getter.h"
 #include "objectdb/search/library_row_set.h"
 

@@ -1,6 +1,6 @@
 #include "dbapp/search/conversion/connection_mode.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "dbapp/search/conversion/conversion.h"
 #include "foundation/page_state.h"
 #include "platform/environment.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "dbapp/core/errors.h"
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/upkeep.h"
-#include "dbapp/schema/errors.h"
 #include "dbapp/search/conversion/results.h"
 #include "server/stored.h"
 

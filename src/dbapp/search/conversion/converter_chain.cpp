@@ -1,7 +1,7 @@
 #include "dbapp/search/conversion/converter_chain.h"
 
+#include "dbapp/core/errors.h"
 #include "dbapp/schema/catalogue/library_files.h"
-#include "dbapp/schema/errors.h"
 #include "dbapp/search/conversion/connection_mode.h"
 #include "dbapp/search/conversion/id_mapping.h"
 #include "foundation/exception.h"

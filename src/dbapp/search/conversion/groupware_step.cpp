@@ -1,8 +1,8 @@
 #include "dbapp/search/conversion/groupware_step.h"
 
-#include "dbapp/schema/access/access_list.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/folders/folder.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/search/conversion/connection_mode.h"
 #include "dbapp/search/conversion/id_mapping.h"

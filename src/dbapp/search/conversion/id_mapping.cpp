@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/access_list.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/schema/catalogue/upkeep.h"
-#include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/views/defaults.h"

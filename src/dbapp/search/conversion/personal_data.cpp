@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "dbapp/core/design_part.h"
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/catalogue/upkeep.h"
-#include "dbapp/schema/design_part.h"
 #include "dbapp/schema/display/links.h"
 #include "dbapp/search/conversion/id_mapping.h"
 #include "dbapp/search/conversion/results.h"

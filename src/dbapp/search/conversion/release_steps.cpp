@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/access_list.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/display/customize.h"
-#include "dbapp/schema/fields/field.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "dbapp/schema/views/defaults.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "dbapp/core/design_part.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/upkeep.h"
-#include "dbapp/schema/design_part.h"
 #include "foundation/page_state.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/server.h"

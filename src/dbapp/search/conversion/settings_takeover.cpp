@@ -3,9 +3,9 @@
 #include <span>
 
 #include "apps/mailer/settings.h"
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/design_part.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/library.h"
 #include "dbapp/search/conversion/connection_mode.h"
 #include "dbapp/search/conversion/results.h"
 #include "server/system.h"

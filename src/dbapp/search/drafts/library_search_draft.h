@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "dbapp/schema/created_objects.h"
+#include "dbapp/core/created_objects.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/object.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/rights.h"
+#include "dbapp/core/access/rights.h"
 #include "dbapp/schema/folders/library_iterator.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/search/drafts/library_search_draft.h"

@@ -5,8 +5,8 @@
 #include <span>
 #include <utility>
 
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/text/date_text.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/text/date_text.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/search/search.h"
 #include "server/stored.h"

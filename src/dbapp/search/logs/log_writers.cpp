@@ -2,13 +2,13 @@
 
 #include <initializer_list>
 
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/indexes/sort_definitions.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/catalogue/log_settings.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/field_relation.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/indexes/sort_definitions.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
 #include "dbapp/schema/totals/graph.h"
 #include "dbapp/schema/totals/totaling.h"
 #include "dbapp/schema/views/query.h"

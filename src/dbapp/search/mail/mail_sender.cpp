@@ -4,7 +4,7 @@
 #include "apps/mailer/outbox.h"
 #include "apps/mailer/settings.h"
 #include "apps/mailer/system_mail.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/records/record_links.h"
 #include "dbapp/search/mail/notify_headers.h"
 #include "foundation/logs/operation_log.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
+#include "dbapp/core/text/date_text.h"
 #include "dbapp/schema/records/record_links.h"
-#include "dbapp/schema/records/records.h"
-#include "dbapp/schema/text/date_text.h"
 #include "dbapp/search/mail/placeholders.h"
 #include "dbapp/search/mail/record_value_text.h"
 #include "server/system.h"

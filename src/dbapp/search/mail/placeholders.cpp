@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/search/mail/record_value_text.h"
 #include "foundation/text/one_line.h"
 #include "foundation/text/text_functions.h"

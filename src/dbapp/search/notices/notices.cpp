@@ -1,8 +1,8 @@
 #include "dbapp/search/notices/notices.h"
 
 #include "apps/notify/alerts/mention_alerts.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/search/notices/events.h"
 #include "dbapp/search/notices/notice_history.h"
 #include "dbapp/search/notices/record_alerts.h"

@@ -2,11 +2,11 @@
 
 #include "apps/comments/attach_files.h"
 #include "apps/notify/alerts/mention_alerts.h"
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/reactions/record_comments.h"
-#include "dbapp/schema/records/records.h"
 #include "server/stored.h"
 
 using namespace dbapp;

@@ -1,8 +1,8 @@
 #include "dbapp/search/notices/rule_selection.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/records/record.h"
 #include "dbapp/search/mail/mail_sender.h"
 #include "dbapp/search/notices/settings.h"
 #include "server/stored.h"

@@ -1,6 +1,6 @@
 #include "dbapp/search/notices/settings.h"
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "server/input.h"
 #include "server/stored.h"

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
+#include "dbapp/core/text/date_text.h"
 #include "dbapp/schema/tasks/task_root.h"
-#include "dbapp/schema/text/date_text.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "foundation/text/text_functions.h"
 #include "script/script.h"

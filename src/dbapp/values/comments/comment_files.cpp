@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "apps/comments/attach_files.h"
-#include "dbapp/schema/records/attachments.h"
+#include "dbapp/core/records/attachments.h"
 #include "foundation/files/image_file.h"
 #include "objectdb/model/target.h"
 #include "server/arguments.h"

@@ -1,11 +1,11 @@
 #include "dbapp/values/comments/comment_settings.h"
 
 #include "apps/comments/simple_replies.h"
-#include "dbapp/schema/access/access_list.h"
-#include "dbapp/schema/access/access_settings.h"
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/access/access_settings.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "server/stored.h"
 
 using namespace dbapp;

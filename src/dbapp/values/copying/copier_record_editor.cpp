@@ -1,8 +1,8 @@
 #include "dbapp/values/copying/copier_record_editor.h"
 
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/records/record.h"
 #include "dbapp/schema/exchange/record_copier.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/records/record.h"
 #include "dbapp/values/copying/copier_value_editors.h"
 
 using namespace dbapp;

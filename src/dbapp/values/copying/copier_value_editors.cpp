@@ -1,12 +1,12 @@
 #include "dbapp/values/copying/copier_value_editors.h"
 
-#include "dbapp/schema/errors.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/records/attachments.h"
+#include "dbapp/core/records/record.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/schema/exchange/record_copier.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/records/attachments.h"
-#include "dbapp/schema/records/record.h"
-#include "dbapp/schema/text/number_text.h"
 #include "dbapp/values/editing/calculated_editors.h"
 #include "system/system_logic.h"
 

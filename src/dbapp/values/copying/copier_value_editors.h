@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "dbapp/schema/fields/value_converter.h"
+#include "dbapp/core/fields/value_converter.h"
 #include "dbapp/values/editing/value_editor.h"
 
 class HDBRecordCopier;

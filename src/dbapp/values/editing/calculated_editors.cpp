@@ -1,12 +1,12 @@
 #include "dbapp/values/editing/calculated_editors.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/calculator.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/numbering.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/calculator.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/numbering.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
 #include "server/stored.h"
 
 using namespace dbapp;

@@ -2,10 +2,10 @@
 
 #include <set>
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/attachments.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/attachments.h"
+#include "dbapp/core/records/record.h"
 #include "server/stored.h"
 #include "server/system.h"
 #include "system/personal_logic.h"

@@ -1,7 +1,7 @@
 #include "dbapp/values/editing/form_editors.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/values/editing/calculated_editors.h"
 #include "dbapp/values/editing/file_editor.h"
 #include "dbapp/values/editing/number_editors.h"

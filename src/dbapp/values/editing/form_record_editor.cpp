@@ -1,8 +1,8 @@
 #include "dbapp/values/editing/form_record_editor.h"
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/values/editing/form_editors.h"
 #include "dbapp/values/editing/number_editors.h"
 #include "server/arguments.h"

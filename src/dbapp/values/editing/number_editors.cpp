@@ -2,12 +2,12 @@
 
 #include "apps/address/cards.h"
 #include "apps/files/shared_file.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/schema/reactions/count_buttons.h"
-#include "dbapp/schema/records/record.h"
-#include "dbapp/schema/text/number_text.h"
 #include "server/stored.h"
 
 using namespace dbapp;

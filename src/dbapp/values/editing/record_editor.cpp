@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record_update.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/records/record_removal.h"
-#include "dbapp/schema/records/record_update.h"
-#include "dbapp/schema/records/records.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/values/comments/comment_editor.h"
 

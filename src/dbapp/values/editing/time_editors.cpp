@@ -1,7 +1,7 @@
 #include "dbapp/values/editing/time_editors.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/text/span_text.h"
 #include "server/stored.h"
 #include "server/system.h"
 

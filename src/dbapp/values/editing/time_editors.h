@@ -4,7 +4,7 @@
 // A form sends no seconds that it does not show. An edit keeps them until the rest is changed.
 #pragma once
 
-#include "dbapp/schema/records/request_values.h"
+#include "dbapp/core/records/request_values.h"
 #include "dbapp/values/editing/value_editor.h"
 
 // An input that is neither valid nor blank is HServerException 10401, 10404 or 10415. A field with

@@ -1,10 +1,10 @@
 #include "dbapp/values/editing/value_editor.h"
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/records/record.h"
-#include "dbapp/schema/text/value_text.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/records/record.h"
+#include "dbapp/core/text/value_text.h"
 #include "foundation/exception.h"
 
 void HDBRecordValueEditor::AddValue(HDBRecord& record, FieldPart part) {

@@ -1,9 +1,9 @@
 #include "dbapp/values/formats/format_checker.h"
 
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/text/keywords.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 

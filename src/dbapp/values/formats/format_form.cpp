@@ -1,7 +1,7 @@
 #include "dbapp/values/formats/format_form.h"
 
+#include "dbapp/core/library.h"
 #include "dbapp/schema/formats/view_format.h"
-#include "dbapp/schema/library.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/formats/format_checker.h"
 #include "foundation/values/properties.h"
@@ -57,8 +57,7 @@ void WriteFormat(HTarget& format, const FormatForm& form, const Applicable& appl
                                 .width = form.Number("ThumbWidth"),
                                 .height = form.Number("ThumbHeight")});
   }
-  if (applies.rich_text)
-    SetFlag(format, "EnableRichText", !form.Text("EnableRichText").IsEmpty());
+  if (applies.rich_text) SetFlag(format, "EnableRichText", !form.Text("EnableRichText").IsEmpty());
   if (applies.date_format && form.Has("FormatType"))
     format.SetPropertyString("Type", form.Text("Type"));
 }

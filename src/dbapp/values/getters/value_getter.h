@@ -9,7 +9,7 @@
 #include <memory>
 #include <optional>
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "foundation/values/value.h"
 
 class HDBField;

@@ -4,17 +4,17 @@
 #include <functional>
 #include <set>
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/fields/value_converter.h"
-#include "dbapp/schema/indexes/creator_index.h"
-#include "dbapp/schema/indexes/field_index.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
-#include "dbapp/schema/text/number_text.h"
-#include "dbapp/schema/text/value_text.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/fields/value_converter.h"
+#include "dbapp/core/indexes/creator_index.h"
+#include "dbapp/core/indexes/field_index.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
+#include "dbapp/core/text/number_text.h"
+#include "dbapp/core/text/value_text.h"
 #include "foundation/page_state.h"
 #include "server/stored.h"
 

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/access/rights.h"
-#include "dbapp/schema/design_part.h"
-#include "dbapp/schema/errors.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/indexes/field_index.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/errors.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/indexes/field_index.h"
+#include "dbapp/core/library.h"
 #include "server/input.h"
 
 using namespace dbapp;

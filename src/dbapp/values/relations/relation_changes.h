@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "dbapp/schema/indexes/creator_index.h"
+#include "dbapp/core/indexes/creator_index.h"
 #include "foundation/text/string.h"
 
 struct FieldRelationSettings {

@@ -1,9 +1,9 @@
 #include "dbapp/values/relations/relation_links.h"
 
-#include "dbapp/schema/design_part.h"
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/field_relation.h"
-#include "dbapp/schema/library.h"
+#include "dbapp/core/design_part.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/library.h"
 #include "dbapp/values/viewers/markup.h"
 #include "foundation/values/properties.h"
 #include "server/html/html_writer.h"

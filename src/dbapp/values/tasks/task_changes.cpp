@@ -1,8 +1,8 @@
 #include "dbapp/values/tasks/task_changes.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/tasks/task_activities.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "server/stored.h"

@@ -1,8 +1,8 @@
 #include "dbapp/values/tasks/task_steps.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/records.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/values/comments/comment_editor.h"
 #include "dbapp/values/editing/form_record_editor.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "foundation/text/string.h"
 
 class HObject;

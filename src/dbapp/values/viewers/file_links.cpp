@@ -1,7 +1,7 @@
 #include "dbapp/values/viewers/file_links.h"
 
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/attachments.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/attachments.h"
 #include "foundation/files/file.h"
 #include "foundation/files/image_file.h"
 #include "foundation/text/text_functions.h"

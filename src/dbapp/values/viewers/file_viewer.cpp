@@ -1,9 +1,9 @@
 #include "dbapp/values/viewers/file_viewer.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/attachments.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/attachments.h"
+#include "dbapp/core/records/record.h"
 #include "server/html/html_writer.h"
 #include "server/stored.h"
 

@@ -1,7 +1,7 @@
 #include "dbapp/values/viewers/link_viewers.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/records/record.h"
 #include "dbapp/values/viewers/file_links.h"
 #include "dbapp/values/viewers/linked_item.h"
 #include "server/html/html_writer.h"

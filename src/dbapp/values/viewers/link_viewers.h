@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/fields/field_type.h"
+#include "dbapp/core/fields/field_type.h"
 #include "dbapp/values/viewers/markup.h"
 #include "dbapp/values/viewers/value_viewer.h"
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "dbapp/schema/fields/field_type.h"
+#include "dbapp/core/fields/field_type.h"
 #include "foundation/text/string.h"
 
 namespace dbapp {

@@ -1,6 +1,6 @@
 #include "dbapp/values/viewers/markup.h"
 
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/records/record.h"
 #include "foundation/text/text_functions.h"
 #include "script/script.h"
 #include "server/arguments.h"

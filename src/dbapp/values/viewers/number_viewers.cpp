@@ -1,7 +1,7 @@
 #include "dbapp/values/viewers/number_viewers.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/text/number_text.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/values/viewers/markup.h"
 #include "foundation/values/named_table.h"
 #include "server/html/html_writer.h"

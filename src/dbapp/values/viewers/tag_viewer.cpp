@@ -1,9 +1,9 @@
 #include "dbapp/values/viewers/tag_viewer.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/fields/time_calculator.h"
-#include "dbapp/schema/library.h"
-#include "dbapp/schema/records/record.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/library.h"
+#include "dbapp/core/records/record.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/relations/relation_links.h"

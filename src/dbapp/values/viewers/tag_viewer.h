@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "dbapp/schema/fields/field_type.h"
+#include "dbapp/core/fields/field_type.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/object.h"
 

@@ -1,7 +1,7 @@
 #include "dbapp/values/viewers/text_viewers.h"
 
-#include "dbapp/schema/fields/field.h"
-#include "dbapp/schema/text/value_text.h"
+#include "dbapp/core/fields/field.h"
+#include "dbapp/core/text/value_text.h"
 #include "dbapp/values/viewers/markup.h"
 #include "foundation/text/text_functions.h"
 #include "server/html/html_viewer.h"

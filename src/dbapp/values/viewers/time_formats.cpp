@@ -1,6 +1,6 @@
 #include "dbapp/values/viewers/time_formats.h"
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/schema/views/view.h"
 #include "foundation/page_state.h"
 

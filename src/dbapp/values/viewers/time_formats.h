@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/text/keywords.h"
 #include "foundation/text/string.h"
 
 class HDBField;

@@ -1,6 +1,6 @@
 #include "dbapp/values/viewers/time_viewers.h"
 
-#include "dbapp/schema/fields/field.h"
+#include "dbapp/core/fields/field.h"
 #include "dbapp/values/viewers/markup.h"
 #include "foundation/values/date_format.h"
 #include "server/response.h"

@@ -1,7 +1,7 @@
 // The viewers of dates, times and spans.
 #pragma once
 
-#include "dbapp/schema/text/span_text.h"
+#include "dbapp/core/text/span_text.h"
 #include "dbapp/values/viewers/time_formats.h"
 #include "dbapp/values/viewers/value_viewer.h"
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "dbapp/schema/fields/field_type.h"
-#include "dbapp/schema/text/keywords.h"
+#include "dbapp/core/fields/field_type.h"
+#include "dbapp/core/text/keywords.h"
 #include "dbapp/values/viewers/value_viewer.h"
 
 class HDBField;

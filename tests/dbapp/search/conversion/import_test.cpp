@@ -1,11 +1,11 @@
 #include "dbapp/search/conversion/import.h"
 
-#include "dbapp/schema/access/access_list.h"
+#include "dbapp/core/access/access_list.h"
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/records/attachments.h"
 #include "dbapp/schema/test_library.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "server/uploads.h"

@@ -1,6 +1,6 @@
 // How an older installation joins the groupware in each of the five modes, on values written by
 // hand.
-#include "dbapp/schema/access/rights.h"
+#include "dbapp/core/access/rights.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/test_library.h"
 #include "dbapp/search/conversion/converter_chain.h"

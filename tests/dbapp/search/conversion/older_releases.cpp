@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "objectdb/model/record.h"
 #include "older_objects.h"
 #include "server/stored.h"
-
 
 namespace older {
 namespace {

@@ -2,7 +2,8 @@
 // able to do what he could before, and see what he saw.
 #include "older_releases.h"
 
-#include "dbapp/schema/access/rights.h"
+#include "dbapp/core/access/rights.h"
+#include "dbapp/core/records/search_result.h"
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/display/customize.h"
 #include "dbapp/schema/exchange/feed.h"
@@ -12,7 +13,6 @@
 #include "dbapp/schema/forms/form_view_changes.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/records/search_result.h"
 #include "dbapp/schema/test_library.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/schema/views/format_lookups.h"
@@ -239,9 +239,9 @@ void NoteDefaults(Facts& facts, const std::string& who, uint32_t library) {
                            NameOf(GetLibraryQueries(library), query) + ", " +
                            NameOf(root.GetObject("Fields"), sort_key.GetDWord()) +
                            (GetDefaultReverse(library) != 0 ? " reversed" : "");
-  HObject* list = BuildRecordRowSet(
-      library, {.order = {sort_key, GetDefaultReverse(library) != 0},
-                .query = FindMember<HObject>(GetLibraryQueries(library), query)});
+  HObject* list =
+      BuildRecordRowSet(library, {.order = {sort_key, GetDefaultReverse(library) != 0},
+                                  .query = FindMember<HObject>(GetLibraryQueries(library), query)});
   facts[who + "list"] = testing::PrintToString(test_library::ListPage(list));
 }
 

@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "dbapp/schema/library.h"
+#include "dbapp/core/library.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "older_objects.h"
 #include "server/stored.h"

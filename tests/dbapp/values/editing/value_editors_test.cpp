@@ -1,8 +1,8 @@
 #include "apps/address/cards.h"
 #include "apps/files/new_files.h"
 #include "apps/files/trash.h"
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/schema/forms/form_view_changes.h"
-#include "dbapp/schema/records/attachments.h"
 #include "record_forms.h"
 
 using namespace dbapp;
