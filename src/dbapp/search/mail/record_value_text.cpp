@@ -157,20 +157,10 @@ HString HDBMailRecordValueGenerator::DateTimeText(const HValue& value, HDBField&
 }
 
 HString HDBMailRecordValueGenerator::TimeCalcText(const HValue& value, HDBField& field) const {
-  switch (GetTimeCalcValueKindOf(field)) {
-    case kDate:
-      return DateText(value);
-    case kTime:
-      return TimeText(value, field);
-    case kDateTime:
-      return DateTimeText(value, field);
-    case kTimeSpan:
-      return TimeSpanText(value, field);
-    case kDateSpan:
-      return DateSpanText(value, field);
-    default:
-      return {};
-  }
+  const HDBFieldType kind = GetTimeCalcValueKindOf(field);
+  if (kind == kDateSpan) return DateSpanText(value, field);
+  const TypeText* text = TypeText::kByType.Find(kind);
+  return text ? text->write(*this, value, field) : HString();
 }
 
 HString HDBMailRecordValueGenerator::CurTimeCalcText(HDBField& field, HRecord& record) const {
