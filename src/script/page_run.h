@@ -23,18 +23,22 @@ class PageRun {
 
  private:
   struct Sub {
-    const Page* page = nullptr;
-    const Page::Sub* sub = nullptr;
+    Page* page = nullptr;
+    Page::Sub* sub = nullptr;
   };
 
-  const Page& Compile(const HString& name, std::string text);
+  Page& Compile(const HString& name, std::string text);
   // A page that another one includes; compiled at its first use.
-  const Page& Load(const HString& name);
+  Page& Load(const HString& name);
+  // The first instruction of a sub, which is compiled at its first call.
+  uint32_t LoadSub(const Sub& sub);
+  template <class Work>
+  void CompileWith(Page& page, const Work& work);
 
   // These answer false when the page has stopped.
   bool Include(const HString& name);
   bool RunFrom(const Page& page, uint32_t next);
-  bool RunPage(const Page& page);
+  bool RunPage(Page& page);
   bool CallSub(const char* name, uint32_t argument_count);
 
   // Everything but what decides what comes next.

@@ -7,12 +7,27 @@
 struct PageToken {
   enum Kind : char { kEnd, kName, kLiteral, kSymbol };
 
+  // A symbol of one character is its own sign. Letters, which no symbol is, stand for the others.
+  static constexpr char kNoSign = 0;
+  static constexpr char kAnd = 'a';
+  static constexpr char kOr = 'o';
+  static constexpr char kNot = 'n';
+  static constexpr char kEqualTo = 'e';
+  static constexpr char kUnequalTo = 'u';
+  static constexpr char kAtMost = 'm';
+  static constexpr char kAtLeast = 'l';
+  static constexpr char kInsertEnd = 'i';
+
   Kind kind = kEnd;
+  char sign = kNoSign;
   // As it stands in the page.
   std::string_view text;
   // Of a literal: its text without quotes, or its number.
   HValue value;
 };
+
+// The name with which the text begins, behind any blanks; empty when something else stands there.
+std::string_view ReadName(std::string_view text);
 
 // Reads one statement or expression of a page, token by token. Faults are PageErrors of 101.
 class PageTokens {
@@ -23,15 +38,17 @@ class PageTokens {
   const PageToken& Get() const { return token_; }
   void Next();
 
-  bool IsSymbol(std::string_view symbol) const {
-    return token_.kind == PageToken::kSymbol && token_.text == symbol;
+  bool Is(char sign) const { return token_.sign == sign; }
+  // Goes on to the next token when it is the one asked for.
+  bool Take(char sign) {
+    if (!Is(sign)) return false;
+    Next();
+    return true;
   }
-  // A word of the language; letters in any case.
-  bool IsWord(std::string_view word) const;
-  // These go on to the next token when it is the one asked for.
-  bool TakeSymbol(std::string_view symbol);
-  bool TakeWord(std::string_view word);
-  void ExpectSymbol(std::string_view symbol);
+  void Expect(char sign) {
+    if (!Take(sign)) RefuseToken();
+  }
+  // A word that is a name elsewhere; letters in any case.
   void ExpectWord(std::string_view word);
   void ExpectEnd();
   // A name that may stand where a value does: any but "and", "or" and "not".
@@ -49,9 +66,11 @@ class PageTokens {
   [[noreturn]] void RefuseToken() const;
 
  private:
+  void ReadWord();
+  void ReadSymbol(char first);
   void ReadText();
   void ReadNumberLiteral(std::string_view text);
-  void SetToken(PageToken::Kind kind, size_t length);
+  void SetToken(PageToken::Kind kind, size_t length, char sign = PageToken::kNoSign);
 
   std::string_view rest_;
   PageToken token_;

@@ -1,5 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "platform/environment.h"
+#include "platform/file_system.h"
+#include "script/page_compiler.h"
+#include "script/page_error.h"
 #include "site.h"
 #include "support/web_server.h"
 
@@ -156,6 +162,9 @@ TEST(Page, TellsTheLogAndNobodyElseWhereItFailed) {
       {"% if 1\n% else\n% elif 1\n% end", "test.html:3: unexpected elif"},
       {"% for A in B\n% sub X()\n% end\n% end", "test.html:2: unexpected sub"},
       {"% return 1", "test.html:1: unexpected return"},
+      {"{{ A() }}\n% sub A()\n%   if 1\n%   end\n%   set = 1\n% end", "test.html:5: unexpected ="},
+      {"% sub A()\n%   if 1\n", "test.html:2: missing end"},
+      {"% sub A()\n% sub B()\n% end", "test.html:2: unexpected sub"},
       {"% Command", "test.html:1: unexpected end of line"},
       {"% set Command.Show() = 1", "test.html:1: unexpected ="},
       {"% set Login = 1", "test.html:1: unexpected Login"},
@@ -183,6 +192,28 @@ TEST(Page, TellsTheLogAndNobodyElseWhereItFailed) {
     EXPECT_EQ(site.Run(fault.text), "error " + std::to_string(fault.code)) << fault.text;
     EXPECT_EQ(site.GetFailure(), fault.failure) << fault.text;
   }
+}
+
+// A sub is compiled at its first call, so nobody might meet its faults for long.
+TEST(Page, IsSoundInEverySubOfTheInstallation) {
+  const std::string directory = platform::ProgramDirectory() + "/../installation/xn5/page";
+  int32_t subs = 0;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(directory)) {
+    if (file.path().extension() != ".html") continue;
+    Page page;
+    ASSERT_FALSE(platform::ReadWholeFile(file.path(), page.text));
+    PageCompiler(page).Compile();
+    for (Page::Sub& sub : page.subs) {
+      PageCompiler compiler(page);
+      try {
+        compiler.CompileSub(sub);
+      } catch (const PageError& error) {
+        ADD_FAILURE() << file.path() << ":" << compiler.GetLine() << ": " << error.GetReason();
+      }
+      ++subs;
+    }
+  }
+  EXPECT_GT(subs, 100);
 }
 
 TEST(Page, OutlivesTheObjectsThatItKnows) {
