@@ -9,6 +9,7 @@
 #include "objectdb/stores/commit_journal.h"
 #include "objectdb/stores/store_file.h"
 #include "platform/clock.h"
+#include "platform/cache_file.h"
 #include "platform/file_system.h"
 #include "platform/turnstile.h"
 
@@ -369,6 +370,27 @@ void HSQLiteDatabase::RequireTransaction() {
   }
   if (committed_version_ && *committed_version_ != GetDataVersion())
     throw HSQLiteFailure(SQLITE_BUSY, "Another process has changed the database");
+}
+
+// SQLite counts the commits in the file. Since a restored backup counts from an earlier number
+// again, the file's own revision belongs to it, and that alone may miss a commit in the same
+// instant.
+std::string HSQLiteDatabase::GetRevision() const {
+  constexpr int kPlaceOfCounter = 24;
+  uint32_t counter = 0;
+  sqlite3_file* file = nullptr;
+  int has_moved = 0;
+  const auto ask = [this](int question, void* answer) {
+    return sqlite3_file_control(own_.Handle(), "main", question, answer) == SQLITE_OK;
+  };
+  if (access_mode_ != kReadOnly || !ask(SQLITE_FCNTL_FILE_POINTER, &file) || !file->pMethods ||
+      file->pMethods->xRead(file, &counter, sizeof counter, kPlaceOfCounter) != SQLITE_OK) {
+    return {};
+  }
+  const std::string revision = platform::GetRevision(path_);
+  // Another file may have taken its place since it was opened.
+  if (revision.empty() || !ask(SQLITE_FCNTL_HAS_MOVED, &has_moved) || has_moved) return {};
+  return revision + '.' + std::to_string(counter);
 }
 
 int64_t HSQLiteDatabase::GetDataVersion() const {

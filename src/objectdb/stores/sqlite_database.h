@@ -58,6 +58,10 @@ class HSQLiteDatabase final : public HDatabase {
   static std::span<HSQLiteDatabase* const> GetOpenStores();
   const std::string& GetPath() const { return path_; }
   bool IsWritable() const { return access_mode_ != kClosed && access_mode_ != kReadOnly; }
+  // Of a store that is open for reading: a text that stands for what its file holds, and for
+  // nothing that the file has held before or will hold, restored backups included. Empty for other
+  // stores.
+  std::string GetRevision() const;
   // Whether it stands on the connection of another one.
   bool HasJoined() const { return shared_ != nullptr; }
 

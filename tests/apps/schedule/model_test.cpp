@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <set>
 #include <sstream>
@@ -235,6 +236,92 @@ TEST_F(CalendarModel, AgreesWithTreesOfThreeLevels) {
   Run(8000, 7, 4, 40);
   EXPECT_EQ(CountLevels<HSpotNode>(), 3);
   EXPECT_EQ(CountLevels<HRegularNode>(), 3);
+}
+
+// Who takes part is kept in a file for each day. It must not outlive any change of the store, also
+// when a restored backup counts its commits again.
+class MembersModel : public ScheduleTest {
+ protected:
+  Members AnyMembers() {
+    Members members;
+    for (const uint32_t id : {taro, hanako, jiro, sales}) {
+      if (chance.OneIn(3)) members.users.push_back(id);
+    }
+    if (members.users.empty()) members.users = {ken};
+    if (chance.OneIn(3)) members.facilities = {chance.OneIn(2) ? room : hall};
+    return members;
+  }
+  // No two events take place at the same time, so that no facility is booked twice.
+  void EnterAny() {
+    const HTime start = FromMinutes(next_minute++);
+    const EventTimes times = At(day, start, FromMinutes(next_minute));
+    events[Enter("taro", "Meeting", times, AnyMembers())] = times;
+  }
+  void ChangeAny() {
+    const auto& [id, times] = chance.Pick(events);
+    site.Post("taro", [&] {
+      StoreNormalEvent({day, id, times, {{.detail = "Meeting"}, AnyMembers()}});
+    });
+  }
+  void Compare() {
+    HSharedCalendarMap& calendar = GetSharedCalendarMap();
+    for (const uint32_t id : {taro, hanako, jiro, ken, sales, room, hall}) {
+      Ids expected, listed;
+      for (const HCalendarItem& entry : calendar.ListDay(day)) {
+        HCalendarEvent& event = *FindStoredEvent(entry.oid);
+        if (event.HasUser(id) || event.HasFacility(id)) expected.push_back(entry.oid);
+      }
+      for (const HCalendarItem& entry : calendar.ListDay(day, {.member = id})) {
+        listed.push_back(entry.oid);
+      }
+      EXPECT_EQ(listed, expected) << id;
+    }
+  }
+
+  const HDate day = May(2);
+  const std::string store = "xn5/data/calendar.odbx";
+  const std::string file = "xn5/tmp/day-2024-5-2";
+  Chance chance;
+  int32_t next_minute = 0;
+  std::map<uint32_t, EventTimes> events;
+};
+
+TEST_F(MembersModel, AgreesWithThePlainListWhateverHappensToTheFiles) {
+  for (int32_t i = 0; i < 20; ++i) EnterAny();
+  std::string backup = site.Read(store), old_file;
+  auto events_then = events;
+  const std::vector<Chance::Step> steps = {
+      {"enter", 3, [&] { EnterAny(); }},
+      {"change the members", 6, [&] { ChangeAny(); }},
+      {"delete", 1,
+       [&] {
+         const uint32_t id = chance.Pick(events).first;
+         site.Post("taro", [&] { DeleteEvent(day, id); });
+         events.erase(id);
+       }},
+      {"back up", 1,
+       [&] {
+         backup = site.Read(store);
+         events_then = events;
+       }},
+      {"restore", 2,
+       [&] {
+         site.Write(store, backup);
+         events = events_then;
+         // Nobody looks before as many commits are counted as there were.
+         for (int32_t changes = chance.Below(4); changes > 0; --changes) ChangeAny();
+       }},
+      {"keep the file", 1, [&] { old_file = site.Read(file); }},
+      {"bring an old file back", 1, [&] { site.Write(file, old_file); }},
+      {"damage the file", 1, [&] { site.Write(file, site.Read(file).substr(0, 80) + "x"); }},
+      {"lose the file", 1, [&] { std::filesystem::remove(site.GetPath() + file); }},
+  };
+  chance.TakeSteps(150, steps, [&] {
+    site.Get("taro", [&] { Compare(); });
+    ASSERT_TRUE(std::filesystem::exists(site.GetPath() + file));
+    site.Get("taro", [&] { Compare(); });
+    site.Post("taro", [&] { Compare(); });
+  });
 }
 
 TEST(RepeatRules, GiveTheDaysThatDateutilGives) {

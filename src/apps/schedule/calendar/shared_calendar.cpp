@@ -66,20 +66,25 @@ HSharedCalendarMap::HSharedCalendarMap(HDatabase* database) : HCalendarMap(datab
 std::vector<HCalendarItem> HSharedCalendarMap::ListDay(const HDate& day,
                                                        const Selection& selection) {
   if (!selection.member) return ListDay(day);
-  return Keep(ListDay(day), *GetDatabase(), [&](const HCalendarItem& entry, HCalendarEvent& event) {
-    if (event.HasUser(*selection.member) && IsListedForViewer(entry, event, selection)) return true;
-    return event.HasFacility(*selection.member);
-  });
+  const uint32_t member = *selection.member;
+  const auto is_listed = [&](const HCalendarItem& entry, HCalendarEvent& event) {
+    return (event.HasUser(member) && IsListedForViewer(entry, event, selection)) ||
+           event.HasFacility(member);
+  };
+  return Keep(day_members_.ListDay(day, {member}), *GetDatabase(), is_listed);
 }
 
 std::vector<HCalendarItem> HSharedCalendarMap::ListSelected(const HDate& day) {
   if (!lists_several_) return ListDay(day, selection_);
   const Ids users = ListIds(listed_users_.Get());
   const Ids facilities = ListIds(listed_facilities_.Get());
-  return Keep(ListDay(day), *GetDatabase(), [&](const HCalendarItem&, HCalendarEvent& event) {
+  const auto is_listed = [&](const HCalendarItem&, HCalendarEvent& event) {
     return std::ranges::any_of(users, [&](uint32_t id) { return event.HasUser(id); }) ||
            std::ranges::any_of(facilities, [&](uint32_t id) { return event.HasFacility(id); });
-  });
+  };
+  Ids members = users;
+  members.insert(members.end(), facilities.begin(), facilities.end());
+  return Keep(day_members_.ListDay(day, members), *GetDatabase(), is_listed);
 }
 
 void HSharedCalendarMap::SetProperty(const char* name, const HValue& value) {

@@ -6,6 +6,7 @@
 
 #include "apps/schedule/calendar/banner_collection.h"
 #include "apps/schedule/calendar/calendar_map.h"
+#include "apps/schedule/calendar/day_members.h"
 #include "apps/schedule/calendar/search_collection.h"
 #include "apps/schedule/calendar/title_line.h"
 #include "apps/schedule/members.h"
@@ -75,6 +76,7 @@ class HSharedCalendarMap final : public HCalendarMap {
   std::optional<schedule::Ids> GetFacilitiesToBook() const;
   void RequireFreeFacilities(const EventTimes& times, HPersist& event);
 
+  schedule::DayMembers day_members_{*this};
   HCalendarSearchCollection search_{*this};
   HBannerCalendarCollection banners_{*this};
   schedule::TitleMarks marks_;

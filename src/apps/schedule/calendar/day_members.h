@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "apps/schedule/calendar/event_trees.h"
+#include "apps/schedule/members.h"
+
+class HCalendarMap;
+
+namespace schedule {
+
+// Lists the days of some members of a calendar. Only the events tell who takes part, and to look
+// for one member would load those of the whole company. So what they tell is kept, in a file of the
+// temp folder for each day, as long as the store does not change; without the file it is found
+// again.
+class DayMembers {
+ public:
+  explicit DayMembers(HCalendarMap& calendar) : calendar_(calendar) {}
+
+  // The day's entries without most of those in which none of the members takes part. All are there
+  // when they are few, and in a store that is being written.
+  std::vector<HCalendarItem> ListDay(const HDate& day, const Ids& members);
+
+ private:
+  // For each event its id, how many take part, and their ids.
+  using Lists = std::vector<uint32_t>;
+
+  const Lists& GetLists(const HDate& day, const std::vector<HCalendarItem>& entries);
+  Lists MakeLists(const std::vector<HCalendarItem>& entries) const;
+
+  HCalendarMap& calendar_;
+  std::map<HDate, Lists> days_;
+};
+
+}  // namespace schedule
