@@ -21,6 +21,9 @@ constexpr char kMemberStem[] = "Message";
 constexpr char kMemberRoot[] = "Message";
 constexpr char kCalendar[] = "Calendar";
 
+// No message takes less room in its store's file: the names of its properties alone take more.
+constexpr uint64_t kLeastMessageSize = 200;
+
 struct MessageTotal {
   std::optional<int32_t> count;
 };
@@ -50,6 +53,19 @@ int32_t CountMessagesOf(HDatabaseFileInfo& member) {
   HSQLiteDatabase glance;
   const HString path = GetCurrentSystem().MakeDatabasePath(member.name);
   return glance.Open(path, HDatabase::kReadOnly, nullptr, 0) ? CountMessagesIn(glance) : 0;
+}
+
+// More than there can be. No store is opened for that.
+uint64_t EstimatePrivateMessages() {
+  uint64_t most = 0;
+  for (int32_t number = 1; HDatabaseFileInfo* member = GetManager().FindMember(number); ++number) {
+    if (member->store.IsOpen()) {
+      most += static_cast<uint64_t>(CountMessagesIn(member->store));
+    } else if (!member->IsFileMissing()) {
+      most += member->file->size / kLeastMessageSize;
+    }
+  }
+  return most;
 }
 
 }  // namespace
@@ -138,7 +154,9 @@ int32_t CountPrivateMessages() {
 int32_t GetMessageCountLimit() { return GetCurrentGeneralServer().GetLimit("MessageCount"); }
 
 void CheckMessageCountLimit() {
-  if (CountPrivateMessages() >= GetMessageCountLimit()) {
+  const int32_t limit = GetMessageCountLimit();
+  if (limit > 0 && EstimatePrivateMessages() < static_cast<uint64_t>(limit)) return;
+  if (CountPrivateMessages() >= limit) {
     throw HQXException(comments::kErrorTooManyMessages);
   }
 }

@@ -220,8 +220,12 @@ void SetPersonalSubscriptions(std::span<const HString> fixed_names, std::span<co
   for (const uint32_t id : ids) subscriptions.Add(id);
 }
 
+int32_t GetFolderUnreadCount(HObject& folder) {
+  return std::max(folder.GetProperty(kUnreadCount).GetLong(), 0);
+}
+
 void IncrementFolderUnreadCount(HObject& folder) {
-  folder.SetProperty(kUnreadCount, std::max(folder.GetProperty(kUnreadCount).GetLong(), 0) + 1);
+  folder.SetProperty(kUnreadCount, GetFolderUnreadCount(folder) + 1);
 }
 
 void DecrementFolderUnreadCount(HObject& folder) {

@@ -55,6 +55,7 @@ void SetPersonalFolderSubscribed(HFolder& folder, bool subscribed,
 void SetPersonalSubscriptions(std::span<const HString> fixed_names, std::span<const uint32_t> ids);
 
 // The count never falls below 0.
+int32_t GetFolderUnreadCount(HObject& folder);
 void IncrementFolderUnreadCount(HObject& folder);
 void DecrementFolderUnreadCount(HObject& folder);
 
