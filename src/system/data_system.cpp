@@ -237,12 +237,13 @@ HPersist* HQXDataSystem::CreateObjectInDatabase(const char* class_name, const ch
 }
 
 HValue HQXDataSystem::CallMethod(const char* name, const HArgs& arguments) {
+  const HString store = arguments[0].GetString();
+  if (name && IsSameName(name, "ReleaseStore")) return ReleaseStore(store), HValue();
   if (!name || !IsSameName(name, "ChangeDatabaseMode")) {
     return HGeneralSystem::CallMethod(name, arguments);
   }
   static constexpr Named<int32_t> kModes[] = {{"rw", HDatabaseEntry::kWrite},
                                               {"r", HDatabaseEntry::kRead}};
-  const HString store = arguments[0].GetString();
   const int32_t* mode = FindNamed(kModes, arguments[1].GetString().View());
   if (!mode) return HValue();
   if (IsSameName(store.View(), kLibraries)) {
@@ -251,6 +252,11 @@ HValue HQXDataSystem::CallMethod(const char* name, const HArgs& arguments) {
     SetStoreMode(store, *mode);
   }
   return HValue();
+}
+
+void HQXDataSystem::ReleaseStore(const char* name) {
+  Store* store = FindStore(name);
+  if (store && !store->IsMain() && IsRead(store->store)) store->store.Close();
 }
 
 void HQXDataSystem::SetStoreMode(const char* name, int32_t mode) {

@@ -26,7 +26,7 @@ class HQXDataSystem : public HGeneralSystem {
   // the manager of the message stores, error 401 without one. Every other name is asked of the
   // hooks and then of the main store.
   HObject* GetObject(const char* name) override;
-  // Pages also call "ChangeDatabaseMode".
+  // Pages also call "ChangeDatabaseMode" and "ReleaseStore".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
   // Also "Read", "Write", "Create" and "Delete": the user's right to the record that the arguments
   // "DID" and "RID" name.
@@ -47,6 +47,9 @@ class HQXDataSystem : public HGeneralSystem {
   // page. The library is open afterwards, if it can be.
   bool TryToWriteStore(const char* name);
   bool TryToWriteLibrary(uint32_t id);
+  // Closes a store that the page has only read, so that writers need not wait for the page's end.
+  // Its objects die, and the next use opens it again. The main store stays open.
+  void ReleaseStore(const char* name);
   // Every application store but "Personal" is only read; the main store keeps its mode.
   void SetAllStoresReadMode();
   // The same stores get this mode.
