@@ -54,13 +54,19 @@ CommonThings SetUp(Installation& site, int32_t staff_count) {
   return things;
 }
 
-// Spreads the items evenly over the year that ends now. No two users begin in the same second.
-void AddYear(const Installation& site, const ItemKind& kind, const Worker& worker, int32_t count) {
-  const int32_t start = CurrentTimeStamp() - kSecondsPerYear - static_cast<int32_t>(worker.id);
+// Spreads the items evenly over the year that ends now, and the staff over the time from one item
+// to the next. Colleagues lie half of it apart, so that whoever takes part in the events of both
+// has one on every day.
+void AddYear(const Installation& site, const ItemKind& kind, const Worker& worker, int32_t number,
+             int32_t count) {
+  const int32_t interval = kSecondsPerYear / count;
+  const double share = (number % 2 + number / double{kStaffCount}) / 2;
+  const int32_t start =
+      CurrentTimeStamp() - kSecondsPerYear - static_cast<int32_t>(interval * share);
   for (int32_t done = 0; done < count; done += kItemsPerRequest) {
     site.Post(kind.is_by_colleague ? worker.colleague_id : worker.id, [&] {
       for (int32_t i = done; i < std::min(count, done + kItemsPerRequest); ++i) {
-        StopClock(start + i * (kSecondsPerYear / count));
+        StopClock(start + i * interval);
         GetCurrentSystem().SetTimeStamp(0);  // the request takes its "now" from the clock anew
         HCGIArgs::GetInstance().RemoveAll();
         kind.add(worker, i);
@@ -87,7 +93,7 @@ void FillLarge(Installation& site) {
   for (const ItemKind& kind : ListItemKinds()) {
     std::fprintf(stderr, "entering %d %s\n", kind.per_year * kStaffCount, kind.name);
     for (int32_t number = 0; number < kStaffCount; ++number) {
-      AddYear(site, kind, DescribeWorker(site, number, kStaffCount, things), kind.per_year);
+      AddYear(site, kind, DescribeWorker(site, number, kStaffCount, things), number, kind.per_year);
     }
   }
   for (int32_t number = 0; number < kStaffCount; ++number) site.Post(NameStaff(number), CatchUp);
@@ -119,7 +125,7 @@ Company Company::MakeForOne(int32_t items) {
     const Worker worker = DescribeWorker(*site, 0, 2, things);
     for (const ItemKind& kind : ListItemKinds()) {
       std::fprintf(stderr, "entering %d %s\n", items, kind.name);
-      AddYear(*site, kind, worker, items);
+      AddYear(*site, kind, worker, 0, items);
     }
     site->Post(worker.id, CatchUp);
   });

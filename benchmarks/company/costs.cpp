@@ -1,6 +1,8 @@
 // Whole processes as the web server starts them, one at a time.
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
+#include <optional>
 #include <regex>
 #include <stdexcept>
 
@@ -86,6 +88,89 @@ std::string FindFirstMessage(Phone& phone) {
                             "");
 }
 
+// A request whose instructions and syncs are counted: neither depends on the machine's load.
+struct Request {
+  const char* name;
+  const char* method;
+  std::string values;
+  double most_millions;
+  std::optional<int> most_syncs = {};
+  // A form that must come first.
+  std::string before = {};
+
+  double millions = 0;
+  int syncs = 0;
+};
+
+std::vector<Request> ListRequests(const Company& company, Phone& phone) {
+  const CommonThings things = company.GetThings();
+  const std::string record = "&r=Plexon&DID=" + std::to_string(things.library) +
+                             "&RID=" + std::to_string(things.record),
+                    title = std::to_string(things.title_field);
+  std::string people;
+  for (int32_t number = 1; number <= 10; ++number) {
+    people += "&UID=" + std::to_string(company.GetSite().GetUserId(NameStaff(number)));
+  }
+  return {
+      {"the start page", "GET", "p=i", 13},
+      {"the day page", "GET", "p=schedule/day", 7},
+      {"the week page", "GET", "p=schedule/week", 13},
+      {"the group page", "GET", "p=schedule/group", 14},
+      {"the inbox", "GET", "p=folders/list", 5.5},
+      {"a message", "GET", FindFirstMessage(phone), 5.5},
+      {"a message to ten people", "POST",
+       "p=messages/write&r=Plexon&Send=1&Subject=Ten&Data=text" + people, 5},
+      {"a comment on a record", "POST", "p=db/comment&Save=1&NewComment=text" + record, 4.5, 6},
+      {"a to-do", "POST", "p=todos/edit&r=Plexon&Save=1&Priority=2&Name=To-do", 4.5, 6},
+      {"a record", "POST", "p=db/edit&Save=1&IFID=" + title + "&" + title + "=Changed" + record,
+       4.5, 6, "p=db/edit&Begin=1" + record},
+  };
+}
+
+void CountCosts(Request& request, const Phone& phone, const std::string& log) {
+  const std::string text =
+      phone
+          .Start(request.method, request.values,
+                 {"/usr/bin/valgrind", "--tool=callgrind", "--callgrind-out-file=/dev/null",
+                  "--trace-syscalls=yes", "--log-file=" + log})
+          .Wait();
+  const Answer answer = ReadAnswer(text);
+  const int expected_status = request.method == std::string("POST") ? 302 : 200;
+  if (answer.error || answer.status != expected_status) {
+    throw std::runtime_error(std::string(request.name) + " was refused");
+  }
+  static const std::regex sync("sys_f(data)?sync "), sum("Collected : ([0-9]+)");
+  std::ifstream lines(log);
+  for (std::string line; std::getline(lines, line);) {
+    std::smatch found;
+    request.syncs += std::regex_search(line, sync);
+    if (std::regex_search(line, found, sum)) request.millions = std::stod(found[1]) / 1e6;
+  }
+  if (request.millions == 0) throw std::runtime_error("valgrind has counted nothing");
+}
+
+// Each comes twice, and the second time counts, as on a working day.
+bool CountRequests(const Company& company, Phone& phone) {
+  std::vector<Request> requests = ListRequests(company, phone);
+  std::puts("| request | million instructions | syncs |\n| --- | --- | --- |");
+  for (Request& request : requests) {
+    const bool is_form = request.method == std::string("POST");
+    if (!request.before.empty()) phone.Post(request.before);
+    is_form ? phone.Post(request.values) : phone.Get(request.values);
+    if (!request.before.empty()) phone.Post(request.before);
+    CountCosts(request, phone, company.GetSite().GetPath() + "valgrind.log");
+    std::printf("| %s | %.1f | %d |\n", request.name, request.millions, request.syncs);
+  }
+  std::puts("");
+  bool is_kept = true;
+  for (const Request& request : requests) {
+    const std::string name = request.name;
+    is_kept &= Judge(name + ", million instructions", request.millions, request.most_millions);
+    if (request.most_syncs) is_kept &= Judge(name + ", syncs", request.syncs, *request.most_syncs);
+  }
+  return is_kept;
+}
+
 void RemoveModulesButBasic(const Installation& site) {
   for (const std::string& module : site.ListFiles("xn5/module")) {
     if (module != "Basic") std::filesystem::remove(site.GetPath() + "xn5/module/" + module);
@@ -109,7 +194,7 @@ bool MeasureCosts(const Options& options) {
       MakePage("a message", phone, FindFirstMessage(phone), "Question", 5),
       MakePage("the start page", phone, "p=i", "Visit", 5)};
   Measure(subjects);
-  bool is_kept = true;
+  bool is_kept = CountRequests(company, phone);
   double megabytes = 0;
   for (const Subject& subject : subjects) {
     megabytes = std::max(megabytes, subject.megabytes);

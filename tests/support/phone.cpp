@@ -62,16 +62,18 @@ std::string Phone::AddSession(const std::string& values) const {
   return session.empty() ? values : values + (values.empty() ? "a=" : "&a=") + session;
 }
 
-RunningProgram Phone::Start(const std::string& method, const std::string& values) const {
+RunningProgram Phone::Start(const std::string& method, const std::string& values,
+                            std::vector<std::string> words) const {
+  words.push_back(GetProgram("mobigate"));
   const std::string query = AddSession(values);
   std::map<std::string, std::string> environment = MakeEnvironment(method);
   if (method == "POST") {
     environment["CONTENT_TYPE"] = "application/x-www-form-urlencoded";
     environment["CONTENT_LENGTH"] = std::to_string(query.size());
-    return RunningProgram({GetProgram("mobigate")}, environment, query);
+    return RunningProgram(words, environment, query);
   }
   environment["QUERY_STRING"] = query;
-  return RunningProgram({GetProgram("mobigate")}, environment, "");
+  return RunningProgram(words, environment, "");
 }
 
 Answer Phone::Send(const std::string& method, const std::string& values) {

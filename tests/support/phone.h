@@ -45,8 +45,10 @@ class Phone {
   // With the password that test users and those of the sample data have.
   Answer LogIn(const std::string& account) { return LogIn(account, "demo-" + account); }
 
-  // Does not wait for the answer, and changes nothing here.
-  RunningProgram Start(const std::string& method, const std::string& values) const;
+  // Does not wait for the answer, and changes nothing here. The words of another program, such as a
+  // debugger, may go before those of ours.
+  RunningProgram Start(const std::string& method, const std::string& values,
+                       std::vector<std::string> words = {}) const;
   // As the web server gets it: no redirect is followed.
   Answer Send(const std::string& method, const std::string& values);
 
