@@ -24,14 +24,19 @@ class DayMembers {
   std::vector<HCalendarItem> ListDay(const HDate& day, const Ids& members);
 
  private:
-  // For each event its id, how many take part, and their ids.
+  // For each event its id, how many take part, and their ids; in the order of the entries.
   using Lists = std::vector<uint32_t>;
+  struct Day {
+    std::vector<HCalendarItem> entries;
+    Lists lists;
+  };
 
-  const Lists& GetLists(const HDate& day, const std::vector<HCalendarItem>& entries);
+  Lists FindLists(const HDate& day, const std::vector<HCalendarItem>& entries) const;
   Lists MakeLists(const std::vector<HCalendarItem>& entries) const;
 
   HCalendarMap& calendar_;
-  std::map<HDate, Lists> days_;
+  // Only while the store cannot change.
+  std::map<HDate, Day> days_;
 };
 
 }  // namespace schedule
