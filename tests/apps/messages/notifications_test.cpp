@@ -81,6 +81,20 @@ TEST_F(MessageNews, AMessageIsNewsUntilItIsOpenedAndAgainWhenOthersAnswer) {
   }
 }
 
+TEST_F(MessageNews, MessagesThatWereReadHideNoOlderNews) {
+  std::vector<MessageAddress> sent;
+  for (int i = 0; i < 4; ++i, site.PassTime(1)) {
+    sent.push_back(Send("taro", {hanako}, "Subject=m" + std::to_string(i)));
+  }
+  Deliver("hanako");
+  for (int i = 1; i < 4; ++i) Open(sent[i]);
+  EXPECT_THAT(ListNews("GetPrivateMessages"), ElementsAre("m0"));
+  Follow("taro", sent[2], "answer");
+  EXPECT_THAT(ListNews("GetPrivateMessages"), ElementsAre("m2", "m0"));
+  Open(sent[0]);
+  EXPECT_THAT(ListNews("GetPrivateMessages"), ElementsAre("m2"));
+}
+
 TEST_F(MessageNews, TheListGivesTheNewestTenAndEachMessageOnce) {
   for (int i = 0; i < 11; ++i, site.PassTime(1)) {
     Send("taro", {hanako}, "Subject=m" + std::to_string(i));

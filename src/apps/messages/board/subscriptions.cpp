@@ -93,6 +93,11 @@ namespace messages {
 
 HValue GetEntryReadTime(uint32_t entry_id) { return GetEntrySetting(key::kRead, entry_id); }
 
+HRecord* FindEntryReadTimes() {
+  HObject* settings = FindSettings();
+  return settings ? dynamic_cast<HRecord*>(settings->GetObject(key::kRead)) : nullptr;
+}
+
 bool IsEntryNew(HObject& entry) {
   const uint32_t modifier_id = GetId(entry, key::kModifierId);
   if ((modifier_id != 0 ? modifier_id : GetId(entry, key::kCreatorId)) == RequireLoginUserId())

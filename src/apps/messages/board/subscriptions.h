@@ -34,6 +34,8 @@ namespace messages {
 
 // When the login user last looked at the entry; empty for never.
 HValue GetEntryReadTime(uint32_t entry_id);
+// All of these times by the entries' ids; null before the first.
+HRecord* FindEntryReadTimes();
 // Whether somebody else has written or changed the entry since then.
 bool IsEntryNew(HObject& entry);
 // Whether the login user is told of news of the entry.
