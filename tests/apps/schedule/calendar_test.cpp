@@ -187,7 +187,7 @@ TEST_F(Calendar, ListsPrivateEventsByWhoLooks) {
     EXPECT_THAT(list({{"SID", taro}, {"NoPrivate", "1"}}), ElementsAre("untimed", "timed"));
 
     auto* ids = calendar.GetDatabase()->NewObject<HValues>();
-    SetIds(*ids, {jiro, room});
+    SetIds(*ids, Ids{jiro, room});
     calendar.SetObject("UIDs", ids);
     EXPECT_THAT(list({{"MultiSearch", 1}}), ElementsAre("of jiro"));
     calendar.SetObject("FIDs", ids);
