@@ -27,6 +27,7 @@ TEST_F(Notices, StayWhileTheWorkWaitsAndEnterTheHistoryWithTheAction) {
 }
 
 TEST_F(Notices, OneMailForEachNewDeliveryLeadsToTheWork) {
+  site_.Write("qx.ini", "[Server]\nURL=http://phone.example/\n");
   const MailServers servers;
   site_.Post("bob", [&] {
     HObject& config = *HSystemLogic::GetMailConfig();
