@@ -41,6 +41,24 @@ inline constexpr char kFileIds[] = "FileIDs";
 // Whether it was answered or forwarded.
 inline constexpr char kIconType[] = "MailIconType";
 
+// Of a received mail: how its text is kept, and where that lay in the mail.
+inline constexpr char kScheme[] = "MailSchemeVer";
+inline constexpr char kDataPath[] = "DataPath";
+inline constexpr char kHtmlDataPath[] = "HtmlDataPath";
+inline constexpr char kCharset[] = "CharSet";
+inline constexpr char kConvertFailure[] = "ConvertFailure";
+inline constexpr char kContentParts[] = "ContentParts";
+
+// What only the system notes on an element. No field of a mail's head is stored under one of these
+// names: it would speak for the sender. A new key of the system's own belongs here too.
+inline constexpr std::string_view kSystemKeys[] = {
+    kElementType, kCTime,        kMTime,          kRTime,      "DTime",   kTimeStamp,
+    kRead,        kAccountId,    kData,           kHtmlData,   kFiles,    kIconType,
+    kScheme,      kDataPath,     kHtmlDataPath,   kCharset,    "Prefix",  "Key",
+    "Source",     kContentParts, kConvertFailure, "Folder",    "WFolder", "SFolder",
+    "FFolder",    "DFolder",     "Flag",          "Histories", "FID",     "MessageId",
+};
+
 // Of an entry in a list of files, beside "Size" and "TimeStamp".
 inline constexpr char kFileName[] = "FileName";
 inline constexpr char kOrientation[] = "ExifOrientation";

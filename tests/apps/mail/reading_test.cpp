@@ -299,6 +299,19 @@ TEST_F(ReadingMail, AttachmentsComeWithAWarningWhereTheInstallationWantsIt) {
   EXPECT_TRUE(warns());
 }
 
+TEST_F(ReadingMail, AFieldOfTheHeadNeverStandsForWhatTheSystemNotes) {
+  Do([] {
+    AddAccount(1, 1);
+    StoreSystemSpamFilter(
+        Form("ConditionCount=4&Type0=MailAccountID&Type1=RTime&Type2=DataPath&Type3=X-Own"));
+  });
+  const uint32_t id = Store("MailAccountID: 99\r\nRTime: 98\r\nDataPath: 97\r\nX-Own: 96\r\n\r\nx");
+  EXPECT_EQ(Read(id, "X-Own"), "96");
+  EXPECT_NE(Read(id, "MailAccountID"), "99");
+  EXPECT_NE(Read(id, "RTime"), "98");
+  EXPECT_NE(Read(id, "DataPath"), "97");
+}
+
 TEST_F(ReadingMail, BrokenAndHostileMailIsStoredListedAndShown) {
   const std::vector<std::string> sources = ListHostileMails();
   Do([] {

@@ -21,14 +21,8 @@ using namespace mail;
 
 namespace {
 
-constexpr char kScheme[] = "MailSchemeVer";
 // From this scheme on, a mail holds its text.
 constexpr int32_t kSchemeWithText = 3;
-constexpr char kDataPath[] = "DataPath";
-constexpr char kHtmlDataPath[] = "HtmlDataPath";
-constexpr char kCharset[] = "CharSet";
-constexpr char kConvertFailure[] = "ConvertFailure";
-constexpr char kContentParts[] = "ContentParts";
 constexpr char kReplyTo[] = "ReplyTo";
 
 // A stored object has a greatest size, and a stranger must not be able to pass it.

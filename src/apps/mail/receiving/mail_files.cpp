@@ -21,14 +21,6 @@ namespace {
 constexpr int32_t kMostOccurrences = 100;
 constexpr size_t kPreviewSize = 512;
 
-// A field of one of these names would speak for the sender where only the system may.
-constexpr std::string_view kOwnNames[] = {
-    kElementType, kCTime,          kMTime,      "DTime",     kTimeStamp, kRead,
-    kData,        kHtmlData,       kFiles,      kIconType,   "Prefix",   "Key",
-    "Source",     "MailSchemeVer", "Folder",    "WFolder",   "SFolder",  "FFolder",
-    "DFolder",    "Flag",          "Histories", "MessageId", "FID",      "ContentParts",
-};
-
 NotificationReaderMaker make_notification_reader = nullptr;
 
 void QueueMove(const HString& from, const HString& to) {
@@ -68,7 +60,7 @@ void KeepNotificationSource(const HString& path) {
 
 void StoreExtraField(HMail& mail, CMIMEEntity& header, const HString& name) {
   const auto is_it = [&name](std::string_view own) { return IsSameName(own, name); };
-  if (name.IsEmpty() || std::ranges::any_of(kOwnNames, is_it)) return;
+  if (name.IsEmpty() || std::ranges::any_of(kSystemKeys, is_it)) return;
   if (!IsRepeatedField(name)) return mail.SetProperty(name, ReadHeaderText(header, name));
   int32_t count = 0;
   for (size_t next = 0; count < kMostOccurrences; ++count) {
