@@ -55,7 +55,7 @@ HValue WriteMetaTags(const HArgs& arguments) {
     WriteOutput("<META HTTP-EQUIV=\"Content-type\" CONTENT=\"text/html; charset=Shift_JIS\">\n");
   } else if (carrier == "au" && !no_cache) {
     WriteOutput("<META HTTP-EQUIV=\"Cache-Control\" Content=\"no-cache\">\n");
-  } else if (carrier == "iPhone") {
+  } else if (GetMobileUserAgent().IsSmartphone()) {
     WriteOutput("<meta name=\"viewport\" id=\"iphone-viewport\" content=\"width=240\" />");
   }
   return HValue();

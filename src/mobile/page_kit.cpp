@@ -301,8 +301,10 @@ HValue DescribeSize(const HArgs& arguments) {
 }
 
 HValue IsSmart(const HArgs&) {
+  // What the file does not know has a browser of today too.
+  HMobileUserAgent& phone = GetMobileUserAgent();
   HString carrier;
-  return !GetMobileUserAgent().GetCarrier(carrier) || carrier == "iPhone";
+  return !phone.GetCarrier(carrier) || phone.IsSmartphone();
 }
 
 // The first number of the text, in whatever width and grouping it was typed.

@@ -8,14 +8,13 @@
 #include "platform/file_system.h"
 #include "platform/random.h"
 #include "server/paths.h"
-#include "server/server.h"
 #include "server/session_id.h"
 
 namespace {
 
 constexpr int32_t kTokenDigits = 48;
 
-HString GetTokenDirectory() { return GetCurrentServer().GetUserDirectory() + "xn5/token"; }
+HString GetTokenDirectory() { return GetUserDirectory() + "xn5/token"; }
 
 // The path of a token's file; false for a text that is no token.
 bool GetTokenPath(const HString& token, HString& path) {

@@ -5,8 +5,8 @@
 #include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "platform/environment.h"
+#include "server/paths.h"
 #include "server/request.h"
-#include "server/server.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ HValue HMobileUserAgent::GetProperty(const char* name) {
 const HConfigFile& HMobileUserAgent::LoadPatterns() {
   if (!settings_) {
     settings_.emplace();
-    if (!settings_->Load(GetCurrentServer().GetUserDirectory() + "ua.ini")) {
+    if (!settings_->Load(GetUserDirectory() + "ua.ini")) {
       settings_->Load(platform::ProgramDirectory() + "/ua.ini");
     }
   }
@@ -71,6 +71,11 @@ bool HMobileUserAgent::GetCarrier(HString& carrier, Section section, const char*
   if (!MatchSection(section, key, user_agent)) return false;
   carrier = key.Left(key.GetLength() - kKeyNumberLength);
   return true;
+}
+
+bool HMobileUserAgent::IsSmartphone() {
+  HString carrier;
+  return GetCarrier(carrier) && carrier == "iPhone";
 }
 
 bool HMobileUserAgent::IsUnavailable(const char* user_agent) {

@@ -22,6 +22,9 @@ class HMobileUserAgent : public HObject {
   bool GetCarrier(HString& carrier, Section section = Section::kCellular,
                   const char* user_agent = nullptr);
 
+  // Whether it is a smartphone. The file lists all of them, whoever made them, as "iPhone".
+  bool IsSmartphone();
+
   // A served phone that is not refused.
   bool IsCellular(const char* user_agent = nullptr);
   bool IsUnavailable(const char* user_agent = nullptr);

@@ -2,11 +2,13 @@
 
 #include "foundation/files/file.h"
 #include "foundation/files/image_file.h"
-#include "server/server.h"
 
 namespace {
 
-HString GetUserPath(const char* path) { return GetCurrentServer().GetUserDirectory() + path; }
+HString& UserDirectory() {
+  static HString directory;
+  return directory;
+}
 
 bool MakePathByIds(HString& path, const char* area, uint32_t id, uint32_t second_id) {
   std::vector<HString> parts{area};
@@ -18,15 +20,19 @@ bool MakePathByIds(HString& path, const char* area, uint32_t id, uint32_t second
 
 }  // namespace
 
-HString GetDataDirectory() { return GetUserPath("xn5/data"); }
+void SetUserDirectory(const HString& path) { UserDirectory() = path; }
 
-HString GetSessionDirectory() { return GetUserPath("xn5/session"); }
+const HString& GetUserDirectory() { return UserDirectory(); }
 
-HString GetTransactionDirectory() { return GetUserPath("xn5/data/transaction"); }
+HString GetDataDirectory() { return GetUserDirectory() + "xn5/data"; }
 
-HString GetTempDirectory() { return GetUserPath("xn5/tmp"); }
+HString GetSessionDirectory() { return GetUserDirectory() + "xn5/session"; }
 
-HString GetThumbnailDirectory() { return GetUserPath("xn5/thumbnail"); }
+HString GetTransactionDirectory() { return GetUserDirectory() + "xn5/data/transaction"; }
+
+HString GetTempDirectory() { return GetUserDirectory() + "xn5/tmp"; }
+
+HString GetThumbnailDirectory() { return GetUserDirectory() + "xn5/thumbnail"; }
 
 bool CreateDataSubdirectories(const HString& path, bool skip_last) {
   HStringList names;

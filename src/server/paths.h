@@ -7,6 +7,11 @@
 #include "foundation/files/file_transaction.h"
 #include "foundation/text/string.h"
 
+// The user directory: all that an installation keeps, ending with "/". The server sets it before it
+// serves; it is empty until then.
+void SetUserDirectory(const HString& path);
+const HString& GetUserDirectory();
+
 // Folders below the user directory, without "/" at the end. GetFileDirectory, the folder of stored
 // files, stands with the file steps.
 HString GetDataDirectory();

@@ -448,6 +448,7 @@ void HServer::InitUserDirectory() {
   directory = ToSystemPath(directory.View());
   directory.TrimRightChar('/');
   user_directory_ = directory + "/";
+  SetUserDirectory(user_directory_);
   SetFileDirectory(user_directory_ + "xn5/file");
 }
 

@@ -3,7 +3,7 @@
 #include "foundation/files/file.h"
 #include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
-#include "server/server.h"
+#include "server/paths.h"
 
 namespace {
 
@@ -21,8 +21,7 @@ void HQXModules::SetFilter(bool (*filter)(const char* name)) { module_filter = f
 bool HQXModules::IsModuleAvailable(const char* name) {
   for (const char* module : kModules) {
     if (!name || !IsSameName(module, name)) continue;
-    const HString marker =
-        HString::Formatted("%sxn5/module/%s", GetCurrentServer().GetUserDirectory(), module);
+    const HString marker = HString::Formatted("%sxn5/module/%s", GetUserDirectory(), module);
     return IsFile(marker) && (!module_filter || module_filter(module));
   }
   return false;

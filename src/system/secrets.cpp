@@ -26,7 +26,7 @@ constexpr size_t kTagSize = 16;
 
 // The first user of the installation makes the key; of two at once, the other takes it over.
 std::string ReadInstallationKey() {
-  const HString folder = GetCurrentServer().GetUserDirectory() + "xn5p";
+  const HString folder = GetUserDirectory() + "xn5p";
   const std::string path = (folder + "/installation.key").GetText();
   std::string key;
   if (platform::ReadWholeFile(path, key)) {

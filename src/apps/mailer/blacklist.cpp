@@ -12,7 +12,7 @@
 #include "foundation/values/arrays.h"
 #include "mailnet/socket_io.h"
 #include "platform/environment.h"
-#include "server/server.h"
+#include "server/paths.h"
 
 namespace {
 
@@ -95,7 +95,7 @@ bool IsAllowedIn(const HString& directory, const HString& host, uint16_t port) {
 
 bool HMailLogic::IsMailServerAllowed(const HString& host, uint16_t port) {
   return IsAllowedIn(platform::ProgramDirectory() + "/", host, port) &&
-         IsAllowedIn(GetCurrentServer().GetUserDirectory(), host, port);
+         IsAllowedIn(GetUserDirectory(), host, port);
 }
 
 void HMailLogic::AssertMailServerAllowed(const HString& host, uint16_t port) {

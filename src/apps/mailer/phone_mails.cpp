@@ -8,6 +8,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/files/file.h"
 #include "foundation/text/text_functions.h"
+#include "server/paths.h"
 #include "server/server.h"
 #include "server/stored.h"
 #include "system/data_system.h"
@@ -55,7 +56,7 @@ void SendToEach(std::span<const uint32_t> user_ids, const char* permission, cons
 HString ReadInstructions() {
   HString text;
   HStdioFile file;
-  const HString path = GetCurrentServer().GetUserDirectory() + "xn5/res/smart/ravikmailmessage";
+  const HString path = GetUserDirectory() + "xn5/res/smart/ravikmailmessage";
   if (!file.Open(path, kFileRead)) return text;
   for (HString line; file.ReadStringUtf8(line, true);) text += line;
   return text;

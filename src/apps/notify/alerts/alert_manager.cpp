@@ -14,6 +14,7 @@
 #include "platform/file_system.h"
 #include "server/arguments.h"
 #include "server/commit_queues.h"
+#include "server/paths.h"
 #include "server/server.h"
 
 namespace {
@@ -58,7 +59,7 @@ bool HUniversalFileItem::Append(std::string_view bytes) {
 }
 
 HString HUniversalFileItem::GetDirectoryPath(uint32_t user_id) const {
-  HString path = GetCurrentServer().GetUserDirectory();
+  HString path = GetUserDirectory();
   for (const HString& component : components_) path += component + '/';
   path.AppendFormat("%lu/", user_id);
   return path;
