@@ -197,12 +197,11 @@ bool HReportCollection::Shows(uint32_t oid) {
 }
 
 size_t HReportCollection::StepBack(const std::vector<uint32_t>& oids, size_t place, size_t count) {
-  for (size_t at = place; at > 0 && count > 0;) {
-    if (!Shows(oids[--at])) continue;
-    place = at;
-    --count;
+  PageCutter<size_t> cutter(count, PageCutter<size_t>::Until::kFull);
+  for (size_t at = place; at > 0 && !cutter.IsDone();) {
+    if (Shows(oids[--at])) cutter.Take(at);
   }
-  return place;
+  return cutter.GetLast().value_or(place);
 }
 
 void HReportCollection::Fill() {
@@ -221,15 +220,12 @@ void HReportCollection::Fill() {
   const size_t previous = StepBack(oids, start, capacity);
   previous_ = previous < start ? HValue(oids[previous]) : HValue();
 
-  next_.Clear();
-  for (size_t at = start; at < oids.size() && next_.IsEmpty(); ++at) {
-    if (!Shows(oids[at])) continue;
-    if (page_.size() < capacity) {
-      page_.push_back(oids[at]);
-    } else {
-      next_ = oids[at];
-    }
+  PageCutter<uint32_t> cutter(capacity);
+  for (size_t at = start; at < oids.size() && !cutter.IsDone(); ++at) {
+    if (Shows(oids[at])) cutter.Take(oids[at]);
   }
+  page_ = cutter.GetPage();
+  next_ = cutter.GetNext() ? HValue(*cutter.GetNext()) : HValue();
 }
 
 bool HReportCollection::MatchExpression(HObject& report, HObject& expression) {

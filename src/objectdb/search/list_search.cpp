@@ -6,7 +6,14 @@
 #include "foundation/exception.h"
 #include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
+#include "objectdb/search/page_cutter.h"
 #include "objectdb/stores/database.h"
+
+namespace {
+
+using Cutter = PageCutter<uint32_t>;
+
+}  // namespace
 
 HView HListSearch::GetInterface(HInterfaceKind kind) {
   return kind == HInterfaceKind::kCollection ? HView(static_cast<HCollection*>(this))
@@ -176,10 +183,12 @@ void HListSearch::CutPage(bool filtered) {
   const size_t capacity = rows_ > 0 ? static_cast<size_t>(rows_) : oids.size();
 
   if (head_ == kLastPage) {
+    Cutter cutter(capacity, Cutter::Until::kFull);
     size_t place = oids.size();
-    while (place > 0 && results_.size() < capacity && !IsLimitReached()) {
-      if (Shows(oids[--place], filtered, &examined_)) results_.push_back(oids[place]);
+    while (place > 0 && !cutter.IsDone() && !IsLimitReached()) {
+      if (Shows(oids[--place], filtered, &examined_)) cutter.Take(oids[place]);
     }
+    results_ = cutter.GetPage();
     std::ranges::reverse(results_);
     head_ = results_.empty() ? 0 : static_cast<int32_t>(results_.front());
     previous_ = FindPreviousHead(oids, place, filtered);
@@ -187,6 +196,7 @@ void HListSearch::CutPage(bool filtered) {
     return;
   }
 
+  Cutter cutter(capacity);
   size_t place = 0;
   if (head_ == 0) {
     previous_ = 0;
@@ -195,29 +205,23 @@ void HListSearch::CutPage(bool filtered) {
     if (head == oids.end()) return;
     place = static_cast<size_t>(head - oids.begin());
     if (!keeps_previous) previous_ = FindPreviousHead(oids, place, filtered);
-    results_.push_back(oids[place++]);
+    cutter.Take(oids[place++]);
   }
-  next_ = 0;
-  for (; place < oids.size() && next_ == 0 && !IsLimitReached(); ++place) {
-    if (!Shows(oids[place], filtered, &examined_)) continue;
-    if (results_.size() < capacity) {
-      results_.push_back(oids[place]);
-    } else {
-      next_ = static_cast<int32_t>(oids[place]);
-    }
+  for (; place < oids.size() && !cutter.IsDone() && !IsLimitReached(); ++place) {
+    if (Shows(oids[place], filtered, &examined_)) cutter.Take(oids[place]);
   }
+  results_ = cutter.GetPage();
+  next_ = static_cast<int32_t>(cutter.GetNext().value_or(0));
   if (head_ == 0 && !results_.empty()) head_ = static_cast<int32_t>(results_.front());
 }
 
 int32_t HListSearch::FindPreviousHead(const std::vector<uint32_t>& oids, size_t place,
                                       bool filtered) {
-  uint32_t head = 0;
-  for (int32_t count = 0; place > 0 && count < rows_;) {
-    if (!Shows(oids[--place], filtered)) continue;
-    head = oids[place];
-    ++count;
+  Cutter cutter(static_cast<size_t>(std::max(rows_, 0)), Cutter::Until::kFull);
+  while (place > 0 && !cutter.IsDone()) {
+    if (Shows(oids[--place], filtered)) cutter.Take(oids[place]);
   }
-  return static_cast<int32_t>(head);
+  return static_cast<int32_t>(cutter.GetLast().value_or(0));
 }
 
 bool HListSearch::Shows(uint32_t oid, bool filtered, int32_t* examined) {

@@ -47,10 +47,10 @@ void HCardPager<Item>::CutPageFrom(const Range& range, HRecord* card, const char
 
   Cursor cursor(*this->GetMap());
   cursor.Seek(start, start.oid, false);
-  this->page_ = Take(cursor, GetCapacity(), false, true);
-  if (const auto next = Take(cursor, 1, false, true); !next.empty()) {
-    this->next_ = this->MakeMark(next.front());
-  }
+  Cutter cutter(GetCapacity());
+  Walk(cursor, cutter, false, true);
+  this->page_ = cutter.GetPage();
+  if (cutter.GetNext()) this->next_ = this->MakeMark(*cutter.GetNext());
   if (start.oid == 0) return;
   if (cursor.Seek(start, start.oid, false)) {
     cursor.Move(true);
@@ -65,7 +65,9 @@ void HCardPager<Item>::CutLastPage(const Range& range) {
   Begin(range);
   Cursor cursor(*this->GetMap());
   SeekRangeEnd(cursor);
-  this->page_ = Take(cursor, GetCapacity(), true);
+  Cutter cutter(GetCapacity(), Cutter::Until::kFull);
+  Walk(cursor, cutter, true);
+  this->page_ = cutter.GetPage();
   std::ranges::reverse(this->page_);
   this->previous_ = FindHeadBefore(cursor);
 }
@@ -88,7 +90,7 @@ void HCardPager<Item>::Begin(const Range& range) {
 
 template <class Item>
 size_t HCardPager<Item>::GetCapacity() const {
-  return this->rows_ > 0 ? static_cast<size_t>(this->rows_) : SIZE_MAX;
+  return this->rows_ > 0 ? static_cast<size_t>(this->rows_) : Cutter::kAll;
 }
 
 template <class Item>
@@ -107,12 +109,10 @@ void HCardPager<Item>::SeekRangeEnd(Cursor& cursor) const {
 }
 
 template <class Item>
-std::vector<Item> HCardPager<Item>::Take(Cursor& cursor, size_t count, bool backward,
-                                         bool counted) {
+void HCardPager<Item>::Walk(Cursor& cursor, Cutter& cutter, bool backward, bool counted) {
   const bool counts = counted && this->IsSearching();
   HDatabase* store = this->GetMap()->GetDatabase();
-  std::vector<Item> taken;
-  for (; taken.size() < count && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward)) {
+  for (; !cutter.IsDone() && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward)) {
     if (counts && this->search_limit_ != 0 && this->examined_ >= this->search_limit_) break;
     const Item item = *cursor.Get();
     bool newly_loaded = false;
@@ -121,19 +121,18 @@ std::vector<Item> HCardPager<Item>::Take(Cursor& cursor, size_t count, bool back
     const bool is_listed = Lists(*card);
     if (is_listed && counts) ++this->examined_;
     if (is_listed && Finds(*card)) {
-      taken.push_back(item);
+      cutter.Take(item);
     } else if (newly_loaded) {
       card->Unload();
     }
   }
-  return taken;
 }
 
 template <class Item>
 typename HCardPager<Item>::Mark HCardPager<Item>::FindHeadBefore(Cursor& cursor) {
-  const std::vector<Item> before =
-      Take(cursor, static_cast<size_t>(std::max(this->rows_, 0)), true);
-  return before.empty() ? Mark() : this->MakeMark(before.back());
+  Cutter cutter(static_cast<size_t>(std::max(this->rows_, 0)), Cutter::Until::kFull);
+  Walk(cursor, cutter, true);
+  return cutter.GetLast() ? this->MakeMark(*cutter.GetLast()) : Mark();
 }
 
 template class HCardPager<HAddressItem>;

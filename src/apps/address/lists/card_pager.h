@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "objectdb/search/page_cutter.h"
 #include "objectdb/trees/string_maps.h"
 
 class HRecord;
@@ -54,14 +55,15 @@ class HCardPager : public HBTreeCollection<Item> {
 
  private:
   using Cursor = HBTreeCursor<Item>;
+  using Cutter = PageCutter<Item>;
 
   void Begin(const Range& range);
   size_t GetCapacity() const;
   bool IsInRange(const Item& item) const;
   void SeekRangeEnd(Cursor& cursor) const;
-  // Up to `count` entries of the range that a page shows, from the cursor on, which ends behind the
+  // Offers the entries of the range that a page shows, from the cursor on, which ends behind the
   // last of them. With `counted`, a search counts what it examines, and ends at its limit.
-  std::vector<Item> Take(Cursor& cursor, size_t count, bool backward, bool counted = false);
+  void Walk(Cursor& cursor, Cutter& cutter, bool backward, bool counted = false);
   // The head of the page that ends at the cursor.
   Mark FindHeadBefore(Cursor& cursor);
 

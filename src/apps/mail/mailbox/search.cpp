@@ -52,10 +52,12 @@ HValue HMailSearchCollection::GetProperty(const char* name) {
       {"Size", [](const Self& self) { return static_cast<int32_t>(self.hits_.size()); }},
       {"Head", [](const Self& self) { return self.head_; }},
       {"HFID", [](const Self& self) { return self.head_folder_; }},
-      {"Prev", [](const Self& self) { return self.previous_.number; }},
-      {"PFID", [](const Self& self) { return self.previous_.folder; }},
-      {"Next", [](const Self& self) { return self.next_.number; }},
-      {"NFID", [](const Self& self) { return self.next_.folder; }},
+      {"Prev",
+       [](const Self& self) { return self.cutter_.GetPrevious().value_or(Place()).number; }},
+      {"PFID",
+       [](const Self& self) { return self.cutter_.GetPrevious().value_or(Place()).folder; }},
+      {"Next", [](const Self& self) { return self.cutter_.GetNext().value_or(Place()).number; }},
+      {"NFID", [](const Self& self) { return self.cutter_.GetNext().value_or(Place()).folder; }},
   };
   if (const auto* result = FindNamed(kResults, name)) {
     Search();
@@ -105,7 +107,6 @@ bool HMailSearchCollection::Add(HObject*) { throw HServerException(kErrorInterna
 
 void HMailSearchCollection::RemoveAll() {
   hits_.clear();
-  passed_.clear();
   examined_ = 0;
   has_searched_ = false;
 }
@@ -124,7 +125,7 @@ HObject* HMailSearchCollection::Next() {
 void HMailSearchCollection::Search() {
   if (has_searched_ || text_.IsEmpty() || items_.names.empty()) return;
   has_searched_ = true;
-  previous_ = next_ = Place();
+  cutter_ = PageCutter<Place>(rows_ > 0 ? static_cast<size_t>(rows_) : PageCutter<Place>::kAll);
   old_account_id_ = RequireLoginUser().GetProperty(kOldAccountId).GetLong();
   seeks_head_ = rows_ > 0 && head_ != -1;
   in_head_folder_ = element_mode_ || head_folder_ < 1;
@@ -189,17 +190,12 @@ bool HMailSearchCollection::Examine(Walk walk, int32_t folder_id) {
 
 bool HMailSearchCollection::TakeMatch(HObject& element, Place place) {
   if (seeks_head_ && (!in_head_folder_ || place.number < head_)) {
-    passed_.push_back(place);
-    if (std::ssize(passed_) > rows_) passed_.pop_front();
+    cutter_.Pass(place);
     return true;
   }
-  if (std::exchange(seeks_head_, false) && !passed_.empty()) previous_ = passed_.front();
-  if (rows_ > 0 && std::ssize(hits_) >= rows_) {
-    next_ = place;
-    return false;
-  }
-  hits_.emplace_back(&element);
-  return true;
+  seeks_head_ = false;
+  if (cutter_.Take(place)) hits_.emplace_back(&element);
+  return !cutter_.IsDone();
 }
 
 bool HMailSearchCollection::IsCandidate(HObject& element) const {

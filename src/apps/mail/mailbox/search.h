@@ -6,6 +6,7 @@
 
 #include "objectdb/model/collection.h"
 #include "objectdb/model/object.h"
+#include "objectdb/search/page_cutter.h"
 #include "objectdb/search/search.h"
 
 class HMyFolder;
@@ -99,12 +100,10 @@ class HMailSearchCollection : public HObject, public HCollection, public HIterat
   bool has_searched_ = false;
   int32_t old_account_id_ = 0;
   int32_t examined_ = 0;
-  // While the head is sought: whether its folder has come, and the last page of matches.
+  // While the head is sought: whether its folder has come.
   bool seeks_head_ = false;
   bool in_head_folder_ = false;
-  std::deque<Place> passed_;
-  Place previous_;
-  Place next_;
+  PageCutter<Place> cutter_{0};
   std::deque<HMailHit> hits_;
   size_t next_hit_ = 0;
 };

@@ -86,10 +86,10 @@ HValue HMyFolderSearchCollection::GetProperty(const char* name) {
       {"Size", [](const Self& s) { return static_cast<int32_t>(s.hits_.size()); }},
       {"Head", [](const Self& s) { return s.head_position_; }},
       {"HFID", [](const Self& s) { return s.head_folder_; }},
-      {"Prev", [](const Self& s) { return s.previous_.position; }},
-      {"PFID", [](const Self& s) { return s.previous_.folder; }},
-      {"Next", [](const Self& s) { return s.next_.position; }},
-      {"NFID", [](const Self& s) { return s.next_.folder; }},
+      {"Prev", [](const Self& s) { return s.cutter_.GetPrevious().value_or(Place()).position; }},
+      {"PFID", [](const Self& s) { return s.cutter_.GetPrevious().value_or(Place()).folder; }},
+      {"Next", [](const Self& s) { return s.cutter_.GetNext().value_or(Place()).position; }},
+      {"NFID", [](const Self& s) { return s.cutter_.GetNext().value_or(Place()).folder; }},
   };
   if (const auto* result = FindNamed(kResults, name)) {
     Run();
@@ -140,9 +140,8 @@ bool HMyFolderSearchCollection::Add(HObject*) { throw HServerException(kErrorInt
 void HMyFolderSearchCollection::RemoveAll() {
   has_run_ = has_reached_head_folder_ = false;
   examined_ = 0;
-  before_.clear();
   hits_.clear();
-  previous_ = next_ = Place();
+  cutter_ = PageCutter<Place>(0);
 }
 
 HIterator* HMyFolderSearchCollection::GetIterator() {
@@ -159,6 +158,7 @@ HObject* HMyFolderSearchCollection::Next() {
 void HMyFolderSearchCollection::Run() {
   if (has_run_ || text_.IsEmpty() || items_.HasNone()) return;
   has_run_ = true;
+  cutter_ = PageCutter<Place>(rows_ > 0 ? static_cast<size_t>(rows_) : PageCutter<Place>::kAll);
   if (as_one_list_) return SearchList(FindPersonalFolderElements(), 0);
   if (folder_id_ != 0) return SearchFolder(&GetPersonalFolder(static_cast<uint32_t>(folder_id_)));
   for (const FixedFolder which : {FixedFolder::kInbox, FixedFolder::kSent, FixedFolder::kUnsent}) {
@@ -171,7 +171,7 @@ void HMyFolderSearchCollection::Run() {
 }
 
 bool HMyFolderSearchCollection::IsOver() const {
-  return next_.position >= 0 || (most_examined_ > 0 && examined_ >= most_examined_);
+  return cutter_.IsDone() || (most_examined_ > 0 && examined_ >= most_examined_);
 }
 
 void HMyFolderSearchCollection::SearchFolder(HFolder* folder) {
@@ -219,7 +219,7 @@ bool HMyFolderSearchCollection::SearchFollows(HObject& element, Place& place) {
   const uint32_t last_id = visible == message ? UINT32_MAX : GetId(*visible, key::kLastFollowId);
   bool has_matched = false;
   HMapWalk follows(FindMessageFollows(*message), GetOrder());
-  for (HObject* follow; next_.position < 0 && (follow = follows.Next());) {
+  for (HObject* follow; !cutter_.IsDone() && (follow = follows.Next());) {
     if (follow->GetOID() > last_id) continue;
     const bool matches = MatchFollowData(*follow);
     if (follows_are_hits_) {
@@ -264,12 +264,8 @@ void HMyFolderSearchCollection::Note(const Place& place, HObject* element, HObje
                                      HObject* follow) {
   const bool seeks_head = rows_ > 0 && head_position_ >= 0 && hits_.empty();
   if (seeks_head && (!has_reached_head_folder_ || place.position < head_position_)) {
-    before_.push_back(place);
-    if (std::ssize(before_) > rows_) before_.pop_front();
-  } else if (rows_ > 0 && std::ssize(hits_) == rows_) {
-    next_ = place;
-  } else {
-    if (!before_.empty()) previous_ = before_.front();
+    cutter_.Pass(place);
+  } else if (cutter_.Take(place)) {
     hits_.emplace_back(element, parent, follow);
   }
 }

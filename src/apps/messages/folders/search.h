@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "objectdb/model/collection.h"
+#include "objectdb/search/page_cutter.h"
 #include "objectdb/search/search.h"
 #include "objectdb/trees/map_walk.h"
 
@@ -116,12 +117,9 @@ class HMyFolderSearchCollection : public HObject,
   // Whether the walk has come to the folder in which the page begins.
   bool has_reached_head_folder_ = false;
   int32_t examined_ = 0;
-  // The last matches before the page, as many as fill one.
-  std::deque<Place> before_;
+  PageCutter<Place> cutter_{0};
   std::deque<HMyFolderHit> hits_;
   size_t next_hit_ = 0;
-  Place previous_;
-  Place next_;
 };
 
 // The page's one search.

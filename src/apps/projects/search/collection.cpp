@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "foundation/page_state.h"
+#include "objectdb/search/page_cutter.h"
 
 using namespace projects;
 
@@ -133,25 +134,25 @@ bool HProjectCollection::MatchKind(HObject& node, Level level) {
 }
 
 void HProjectCollection::FillPage() {
+  PageCutter<Position> cutter(static_cast<size_t>(rows_));
   WalkProjects(scope_, Direction::kForward, head_, [&](HObject& node, Level level) {
     const bool is_head = head_[kProjectLevel] != 0 && page_.IsEmpty();
     if (!is_head && !MatchKind(node, level)) return true;
-    if (page_.GetCount() < rows_) return page_.Add(&node);
-    next_ = GetPosition(node);
-    return false;
+    if (cutter.Take(GetPosition(node))) page_.Add(&node);
+    return !cutter.IsDone();
   });
+  next_ = cutter.GetNext().value_or(Position{});
 }
 
 Position HProjectCollection::FindPageBefore(const Position& end) {
-  Position found{};
+  PageCutter<Position> cutter(static_cast<size_t>(rows_), PageCutter<Position>::Until::kFull);
   bool is_at_end = end[kProjectLevel] != 0;
-  int32_t count = 0;
   WalkProjects(scope_, Direction::kBackward, end, [&](HObject& node, Level level) {
     if (std::exchange(is_at_end, false) || !MatchKind(node, level)) return true;
-    found = GetPosition(node);
-    return ++count < rows_;
+    cutter.Take(GetPosition(node));
+    return !cutter.IsDone();
   });
-  return found;
+  return cutter.GetLast().value_or(Position{});
 }
 
 HProjectCollection& HProjectLogic::GetProjectCollection() {
