@@ -135,9 +135,8 @@ HSession* HSystem::GetSession() {
   HString id;
   if (GetSessionCookie(id)) {
     session_ = HSession::Open(id);
-    if (!session_ || IsVisitorsOwn(*session_)) return session_.get();
-    session_.reset();
-    SetSessionCookie(HString());
+    if (session_ && IsVisitorsOwn(*session_)) return session_.get();
+    if (std::exchange(session_, nullptr)) SetSessionCookie(HString());
   }
   // Some links carry no session. A cookie may stand in for it where nothing is changed: other sites
   // can make a browser send one.

@@ -33,6 +33,8 @@ class LoginTest(BrowserTest):
         change_password(phone, "secret-1", "secret-new")
         self.assertShows(phone, "パスワードを変更しました")
         phone.press("_Logout")
+        phone.call("/back", {})
+        phone.wait(lambda: phone.find("[name=_Name]"))  # and not the page of before
 
         phone.log_in("renee", "secret-new")
         self.assertShows(phone, "Renée 山田 さん")

@@ -94,7 +94,11 @@ TEST(PhoneSession, AnAddressIsOfUseOnlyToThePhoneWithItsCookie) {
   hana.LogIn("hana", "secret-2");
   hana.session = nobody.session = taro.session;
   EXPECT_TRUE(nobody.Get().Shows("name=\"_Login\""));
+  const size_t sessions = site.CountFiles("xn5/session");
   EXPECT_TRUE(hana.Get().Shows("Hana"));
+  hana.session = std::string(40, 'f');  // of somebody who has logged out
+  EXPECT_TRUE(hana.Get().Shows("Hana"));
+  EXPECT_EQ(site.CountFiles("xn5/session"), sessions);
   hana.session = taro.session;
   EXPECT_NE(hana.Post("p=vsPW&Change=1&Current=x&Password=y&Retype=y").error, 10202);
   EXPECT_TRUE(taro.Get().Shows("Taro"));
