@@ -7,7 +7,6 @@
 
 #include "apps/schedule/calendar/days.h"
 #include "commands/value_vector.h"
-#include "foundation/files/config_file.h"
 #include "foundation/page_state.h"
 #include "foundation/text/digest.h"
 #include "foundation/text/query.h"
@@ -17,11 +16,11 @@
 #include "mobile/mobile_server.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/target.h"
-#include "platform/file_system.h"
 #include "server/arguments.h"
 #include "server/form_fields.h"
 #include "server/mobile_user_agent.h"
 #include "server/request.h"
+#include "server/resources.h"
 #include "server/response.h"
 #include "server/split_fields.h"
 #include "server/uploads.h"
@@ -252,25 +251,6 @@ HValue FindAnswer(const HArgs&) {
                                                   : HValue();
 }
 
-// The installation's own texts come before those that it shares with others.
-HValue FindErrorText(const HArgs& arguments) {
-  const HServer& server = GetCurrentServer();
-  const HString code = arguments[0].GetString();
-  for (const HString& root : {server.GetUserDirectory(), server.GetSharedFileDirectory()}) {
-    std::vector<platform::DirectoryEntry> files;
-    if (root.IsEmpty() || platform::ListDirectory((root + "xn5/res/errors").GetText(), files)) {
-      continue;
-    }
-    for (const platform::DirectoryEntry& file : files) {
-      HConfigFile texts;
-      if (!file.path.ends_with(".ini") || !texts.Load(file.path)) continue;
-      const HValue text = texts.GetValue("Errors", code);
-      if (!text.IsEmpty()) return text;
-    }
-  }
-  return HValue();
-}
-
 HValue GetWeekDay(const HArgs& arguments) {
   const int32_t day = arguments[0].GetDate().GetWeekDay();
   return day < 0 ? HValue() : HValue(schedule::GetWeekDayName(day));
@@ -353,7 +333,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"TakeNotice", TakeNotice},
     {"SetAnswer", SetAnswer},
     {"FindAnswer", FindAnswer},
-    {"ErrorText", FindErrorText},
+    {"ErrorText",
+     [](const HArgs& arguments) { return HValue(FindErrorText(arguments[0].GetLong())); }},
     {"WeekDay", GetWeekDay},
     {"DatePart", GetDatePart},
     {"TimeText", GetTimeText},

@@ -24,6 +24,8 @@ void UnsetEnvironment(const std::string& name) { unsetenv(name.c_str()); }
 
 int ProcessId() { return getpid(); }
 
+std::uint32_t ProcessUser() { return geteuid(); }
+
 std::string ProgramPath() {
   std::vector<char> path(4096);
   const ssize_t length = readlink("/proc/self/exe", path.data(), path.size());

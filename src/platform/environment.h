@@ -2,6 +2,7 @@
 
 // What surrounds this process: its variables, its id, and where it stands.
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -13,6 +14,8 @@ void SetEnvironment(const std::string& name, const std::string& value);
 void UnsetEnvironment(const std::string& name);
 
 int ProcessId();
+// The number of the user whose rights it has.
+std::uint32_t ProcessUser();
 
 // The running program's own file, and the directory that holds it.
 std::string ProgramPath();

@@ -1,6 +1,10 @@
 #include "server/resources.h"
 
+#include <string>
+#include <vector>
+
 #include "foundation/files/config_file.h"
+#include "platform/file_system.h"
 
 namespace {
 
@@ -31,6 +35,23 @@ HString FindResourceText(const HString& name) {
   const HString section = name.Left(dot);
   const HValue text = GetResources().GetValue(section, name.GetText() + dot + 1);
   return text.IsEmpty() ? HString("0") : text.GetString();
+}
+
+HString FindErrorText(int32_t code) {
+  const HString key = HValue(code).GetString();
+  for (const HString& directory : {resource_directory, fallback_directory}) {
+    std::vector<platform::DirectoryEntry> files;
+    if (directory.IsEmpty() || platform::ListDirectory((directory + "/errors").GetText(), files)) {
+      continue;
+    }
+    for (const platform::DirectoryEntry& file : files) {
+      HConfigFile texts;
+      if (!file.path.ends_with(".ini") || !texts.Load(file.path)) continue;
+      const HValue text = texts.GetValue("Errors", key);
+      if (!text.IsEmpty()) return text.GetString();
+    }
+  }
+  return HString();
 }
 
 HString HResourceNode::GetString(const char* key) const {

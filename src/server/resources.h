@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "foundation/text/string.h"
 
 // The texts of the installation by dotted names, such as "Logger.Mail.Delete.FID". They lie in
@@ -18,6 +20,10 @@ class HResourceNode {
  private:
   HString name_;
 };
+
+// The sentence for an error's number, from the files in "errors/" beside "resource.ini", where an
+// installation's own come before those that it shares; empty without one.
+HString FindErrorText(int32_t code);
 
 // The place or the text whose name is made like printf does.
 HString FindResourceText(const HString& name);

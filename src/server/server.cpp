@@ -27,6 +27,7 @@
 #include "server/arguments.h"
 #include "server/commit_queues.h"
 #include "server/paths.h"
+#include "server/resources.h"
 #include "server/response.h"
 #include "server/server_context.h"
 #include "server/sweep.h"
@@ -54,6 +55,22 @@ bool HasChangedStore() {
   return std::ranges::any_of(HSQLiteDatabase::GetOpenStores(), [](const HSQLiteDatabase* store) {
     return store->IsWritable() && store->IsModified();
   });
+}
+
+// A job need not say beforehand what it is going to write: it starts again with the stores that it
+// has changed open for writing.
+void WriteChangedStores() {
+  std::vector<HSQLiteDatabase*> changed;
+  for (HSQLiteDatabase* store : HSQLiteDatabase::GetOpenStores()) {
+    if (!store->IsWritable() && store->IsModified()) changed.push_back(store);
+  }
+  GetCurrentSystem().TryToMarkOpenStores(changed);
+}
+
+// What a store holds that root has made cannot be changed by the next request.
+bool IsRunByOwner() {
+  const auto data = platform::GetStatus(ToSystemPath(GetDataDirectory().View()));
+  return !data || data->owner == platform::ProcessUser();
 }
 
 // What the page has done stands from here on, for better or worse.
@@ -131,8 +148,14 @@ bool HServer::Accept() {
   }
   method_ = *method;
   if (IsCommandLine()) HAnswer::GetInstance().SetCommandLine();
-  if (CheckUserDirectory()) return true;
-  AnswerWithText(0, "User directory is not found.");
+  if (!CheckUserDirectory()) {
+    AnswerWithText(0, "User directory is not found.");
+    return false;
+  }
+  if (!IsCommandLine() || IsRunByOwner()) return true;
+  error_code_ = kErrorNoRight;
+  WriteErrorText();
+  WriteOutput(HString("Run this as the owner of ") + GetDataDirectory() + ".\n");
   return false;
 }
 
@@ -200,13 +223,14 @@ void HServer::RunPage() {
   if (!restore_state_) {
     restore_state_ = SaveState();
     // The log-in is never repeated, so what it has changed must not be dropped.
-    if (!IsCommandLine() && !HasChangedStore()) AllowRestart();
+    if (!HasChangedStore()) AllowRestart();
   }
   for (;; Restart()) {
     try {
       PassFaultPoint("PreScript");
       RunPageScript(page_.IsEmpty() ? GetDefaultPage() : page_, HProperties());
       PassFaultPoint("PostScript");
+      if (IsCommandLine()) WriteChangedStores();
       return OnScriptFinished();
     } catch (const PageRestart&) {
     }
@@ -384,8 +408,9 @@ void HServer::ShowFailure(const HThrown& thrown) {
 
 void HServer::WriteErrorText() {
   WriteOutput(HString::Formatted("Error : %d\n", error_code_));
-  const HString place = GetPageErrorText();
-  if (!place.IsEmpty()) WriteOutput(place + "\n");
+  for (const HString& line : {FindErrorText(error_code_), GetPageErrorText()}) {
+    if (!line.IsEmpty()) WriteOutput(line + "\n");
+  }
 }
 
 void HServer::OutputErrorPage(const HString& page) {

@@ -316,10 +316,11 @@ TEST_F(Restart, ALateMarkIsNeverPassedOverInSilence) {
   };
   EXPECT_EQ(Get(late), "done");
   EXPECT_EQ(Get(too_late), "error 403");
-  EXPECT_THAT(installation_.Run(late), HasSubstr("403"));
+  EXPECT_EQ(installation_.Run(late), "done");
+  EXPECT_THAT(installation_.Run(too_late), HasSubstr("403"));
   EXPECT_EQ(Get(if_possible), "written");
-  EXPECT_EQ(installation_.Run(if_possible), "read");
-  EXPECT_EQ(ReadNumbers(), "1 0 0 0 0 0 ");
+  EXPECT_EQ(installation_.Run(if_possible), "written");
+  EXPECT_EQ(ReadNumbers(), "2 0 0 0 0 0 ");
 }
 
 TEST_F(Restart, EndsWithTheFirstDurableCommit) {

@@ -14,7 +14,7 @@ class HVector;
 // How a library's store is asked for. It opens once in a request.
 enum class LibraryMode {
   // To change it: it opens for writing in a POST, and where libraries are marked for writing. If it
-  // is open for reading by then, the page restarts; on a command line that is error 403.
+  // is open for reading by then, the page restarts.
   kDefault,
   // To read another library than the one that the request is about: unless it is open already, it
   // opens for reading and keeps no writer waiting longer than that.
