@@ -1,5 +1,6 @@
 #include "mobile/mobile_server.h"
 
+#include "apps/mailer/trials.h"
 #include "foundation/exception.h"
 #include "foundation/files/config_file.h"
 #include "foundation/files/directory.h"
@@ -130,6 +131,8 @@ void HMobileServer::InitPage() {
   }
   if (IsPost()) sent_form_.assign(arguments.begin(), arguments.end());
 }
+
+void HMobileServer::OnScriptFinished() { mailer::MakeNotedTrials(); }
 
 // A line reads "AddressCompanyView=address/company aCID:ID".
 void HMobileServer::ApplyAlias(const HString& name) {

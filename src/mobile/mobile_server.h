@@ -37,6 +37,7 @@ class HMobileServer : public HGeneralServer {
   void ParseRequest(int argument_count, char** arguments) override;
   void InitLogin() override;
   void InitPage() override;
+  void OnScriptFinished() override;
   void SetArgumentText(HProperty& argument, const HString& text) override;
   // Phones have one page for every error.
   void ShowError(int32_t code) override;

@@ -6,6 +6,7 @@
 //   servers.h      how servers are reached, as plain values, and the conversations with them
 //   blacklist.h    the servers that nobody may speak to
 //   system_mail.h  the short mails that the system writes itself, and the links in them
+//   trials.h       how settings are tried before they are stored
 //   outbox.h       where those wait for the commit
 //   phone_mails.h  the mails that set up a user's phone
 //

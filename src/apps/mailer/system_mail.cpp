@@ -25,7 +25,12 @@ void Attach(COutgoingMessage& message, const SystemMail& mail) {
 HString GetPhoneAddress(uint32_t user_id) {
   HString address;
   HObject* user = AsCollection(GetUsersObject())->GetByOID(user_id);
-  return SmartLogic::GetLoginURL(user, address) ? address : HString();
+  if (SmartLogic::GetLoginURL(user, address)) return address;
+  // The settings for phones need not name an address: they reach the program where all others do.
+  const HString base = GetCurrentServer().GetOwnURL();
+  HString parameter;
+  if (base.IsEmpty() || !SmartLogic::GetLoginAccountParameter(user, parameter)) return HString();
+  return HString::Formatted("%s?sa=%s", base, parameter);
 }
 
 HString GetProgramAddress(Access access) {

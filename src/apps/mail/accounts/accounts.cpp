@@ -6,6 +6,7 @@
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
 #include "apps/mailer/servers.h"
+#include "apps/mailer/trials.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/values/properties.h"
@@ -69,21 +70,26 @@ void TrySmtpLogin(const SmtpServer& server) {
   HMailLogic::ThrowSmtpError(client.GetLastError(), kErrorSmtpUnreachable);
 }
 
+template <class Server>
+void NoteLogin(const Server& server, void (*try_login)(const Server&)) {
+  TryBeforeStoring(DescribeTrial(server), [server, try_login] { try_login(server); });
+}
+
 void CheckPersonalAccount(HObject& account) {
   if (!HasValue(account, kLoginName)) return;
   const uint32_t server_id = account.GetProperty(kServerId).GetDWord();
   if (server_id == 0) throw HServerException(kErrorBlankText);
   HObject* server = HMailLogic::GetMailServer(server_id);
   if (!server) throw HServerException(kErrorObjectMissing);
-  if (!HasFlag(account, kSuspend)) TryPop3Login(ReadPop3Mailbox(*server, account));
+  if (!HasFlag(account, kSuspend)) NoteLogin(ReadPop3Mailbox(*server, account), TryPop3Login);
   const SmtpServer smtp = ReadSmtpServer(*server, account);
-  if (smtp.auth.enabled) TrySmtpLogin(smtp);
+  if (smtp.auth.enabled) NoteLogin(smtp, TrySmtpLogin);
 }
 
 void CheckSystemAccount(HObject& settings) {
   const SmtpServer smtp = ReadSmtpServer(settings, settings);
-  if (smtp.pop_before) TryPop3Login(*smtp.pop_before);
-  if (!smtp.host.IsEmpty()) TrySmtpLogin(smtp);
+  if (smtp.pop_before) NoteLogin(*smtp.pop_before, TryPop3Login);
+  if (!smtp.host.IsEmpty()) NoteLogin(smtp, TrySmtpLogin);
 }
 
 void StoreSignature(HObject& signature, const HString& name, const HString& text) {

@@ -11,7 +11,7 @@ class HProperties;
 // form never gets one: it shows a mask and sends that back, also as "Code", and a mask that comes
 // back unchanged leaves the password alone.
 //
-// Saving logs in at the servers, with the stores open: it is work for the set-up, not for a phone.
+// Saving logs in at the servers (apps/mailer/trials.h).
 
 namespace mail {
 

@@ -4,6 +4,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
+#include "apps/mailer/trials.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/values/properties.h"
@@ -58,8 +59,10 @@ void SetMailServerValues(HObject& server, const HProperties& form) {
     throw HQXException(kErrorServerNameTaken);
   }
   HObject nobody;
-  CheckSmtpServer(ReadSmtpServer(server, nobody));
-  CheckPop3Server(ReadPop3Mailbox(server, nobody));
+  const SmtpServer smtp = ReadSmtpServer(server, nobody);
+  TryBeforeStoring(DescribeTrial(smtp), [smtp] { CheckSmtpServer(smtp); });
+  const Pop3Mailbox pop3 = ReadPop3Mailbox(server, nobody);
+  TryBeforeStoring(DescribeTrial(pop3), [pop3] { CheckPop3Server(pop3); });
   server.SetProperty(kVersion, notify::GetNow());
 }
 

@@ -7,7 +7,7 @@
 class HProperties;
 
 // The mail servers that an administrator offers to the accounts: each a POP3 and an SMTP server
-// under one name. Saving connects to both, with the stores open.
+// under one name. Saving connects to both (apps/mailer/trials.h).
 
 namespace mail {
 
