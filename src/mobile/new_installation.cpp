@@ -60,6 +60,19 @@ constexpr std::pair<const char*, const char*> kMainObjects[] = {
 constexpr const char* kApplicationStores[] = {"Calendar", "Message", "Forum",  "Cabinet", "Address",
                                               "WorkFlow", "Project", "Report", "DB"};
 
+constexpr int32_t kLeastPassword = 8;
+
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+
+// Spreadsheets and editors leave blanks around a text.
+HString ReadField(std::istream& fields) {
+  std::string text;
+  std::getline(fields, text, '\t');
+  HString field = text;
+  field.Trim();
+  return field;
+}
+
 void MakeDirectories(const HString& root) {
   for (const char* directory : kDirectories) fs::create_directories((root + directory).GetText());
   for (const char* directory : kPrivateDirectories) {
@@ -83,9 +96,9 @@ void MakeMainStore(HMobileSystem& system) {
   config->SetPropertyString("SystemID", MakeRandomHexId());
   config->SetPropertyLong("Ver", kStoredVersion);
   config->SetPropertyLong("SchemeVer", kStoredScheme);
-  // Empty rules for passwords, which the installation fills in.
   HPersist* rules = store.CreateObject(HTarget::kClassName);
   if (!config->SetObject("PasswordConstraint", rules)) throw HServerException(402);
+  rules->SetPropertyLong("MinLength", kLeastPassword);
   rules->SetPropertyTimeStamp("MTime", system.GetRequestTime());
   const bool done = store.Commit();
   if (!store.Close() || !done) throw HServerException(402);
@@ -110,6 +123,8 @@ std::string DescribeRefusal(int32_t code) {
   switch (code) {
     case 10201:
       return "the password is longer than 64 bytes";
+    case 14144:
+      return "the password has less than " + std::to_string(kLeastPassword) + " characters";
     case 16501:
       return "another user has this account";
     default:
@@ -207,20 +222,18 @@ std::vector<FirstUser> ReadFirstUsers(std::istream& lines) {
   std::vector<FirstUser> users;
   std::string line;
   for (int number = 1; std::getline(lines, line); ++number) {
-    if (line.ends_with('\r')) line.pop_back();
-    if (line.empty()) continue;
+    if (number == 1 && line.starts_with(kByteOrderMark)) line.erase(0, kByteOrderMark.size());
+    if (line.find_first_not_of(" \t\r") == line.npos) continue;
     std::istringstream fields(line);
-    std::string name, account, password, group;
-    std::getline(fields, name, '\t');
-    std::getline(fields, account, '\t');
-    std::getline(fields, password, '\t');
-    if (name.empty() || account.empty() || password.empty() || !IsValidUtf8(line)) {
+    const HString name = ReadField(fields), account = ReadField(fields),
+                  password = ReadField(fields);
+    if (name.IsEmpty() || account.IsEmpty() || password.IsEmpty() || !IsValidUtf8(line)) {
       throw std::runtime_error("line " + std::to_string(number) +
                                ": a user is a name, an account and a password, separated by tabs");
     }
     FirstUser& user = users.emplace_back(name, account, password);
-    while (std::getline(fields, group, '\t')) {
-      if (!group.empty()) user.groups.emplace_back(group);
+    while (fields) {
+      if (HString group = ReadField(fields); !group.IsEmpty()) user.groups.push_back(group);
     }
   }
   return users;

@@ -58,7 +58,7 @@ TEST(PhoneLayout, WritesWhatEachPhoneUnderstands) {
 }
 
 TEST(PhoneLayout, WritesDatesNamesAndLinks) {
-  const Installation site("山<田\ttaro\tsecret-1\tSales & Co\tHQ\n<b>\thana\tx\tHQ\n");
+  const Installation site("山<田\ttaro\tsecret-1\tSales & Co\tHQ\n<b>\thana\tsecret-2\tHQ\n");
   site.Write("qx.ini", "[System]\nTimeStamp=1717200000\n");  // 2024-6-1 09:00 in Tokyo
   const Case cases[] = {
       {"{{ x.GetTimeString(before) }} {{ x.GetTimeString(now, 1) }} {{ x.GetTimeString(before, "
@@ -132,7 +132,7 @@ TEST(PhoneSystem, AnswersPagesByName) {
 }
 
 TEST(PhoneSystem, MovesElementsOfLists) {
-  const Installation site("A\ta\tx\nB\tb\tx\nC\tc\tx\n");
+  const Installation site("A\ta\tsecret-1\nB\tb\tsecret-2\nC\tc\tsecret-3\n");
   const auto move = [&site](const std::string& arguments) {
     return site.Run(
         "% for U in Users\n%   if U.Name == \"B\"\n%     set B = U\n%   end\n% end\n"

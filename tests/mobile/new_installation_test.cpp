@@ -21,7 +21,8 @@ int MakeInstallationAt(const std::string& path, const std::string& users,
 }
 
 TEST(NewInstallation, UsersSharingAGroupBelongToOne) {
-  const Installation site("Taro\ttaro\tx1\tSales\tHQ\r\n\nHana\thana\tx2\tHQ\n");
+  const Installation site(
+      "\xEF\xBB\xBF Taro \ttaro \tsecret-1\tSales\t HQ\r\n\nHana\thana\tsecret-2\tHQ\n");
   EXPECT_EQ(site.Run("% for U in Users\n{{ U.Name }}:{{ U.Account }}:{{ U.Smart.Name }} \n% end\n"
                      "% for G in Groups\n{{ G.Name }}\n% end\n"),
             "Taro:taro:taro \nHana:hana:hana \nSales\nHQ\n");
@@ -31,7 +32,8 @@ TEST(NewInstallation, UsersSharingAGroupBelongToOne) {
 TEST(NewInstallation, AppearsWholeOrNotAtAll) {
   const TempDirectory directory;
   const std::string path = directory / "site";
-  for (const char* users : {"Taro\ttaro\n", "Taro\ttaro\tx\nHana\ttaro\ty\n", "\xff\ttaro\tx\n"}) {
+  for (const char* users : {"Taro\ttaro\n", "Taro\ttaro\tsecret-1\nHana\ttaro\tsecret-2\n",
+                            "\xff\ttaro\tsecret-1\n", "Taro\ttaro\tshorter\n"}) {
     EXPECT_EQ(MakeInstallationAt(path, users), 1) << users;
     EXPECT_TRUE(!fs::exists(path) || fs::is_empty(path)) << users;
   }
@@ -39,7 +41,7 @@ TEST(NewInstallation, AppearsWholeOrNotAtAll) {
   EXPECT_EQ(MakeInstallationAt(path, "", "https://phone.example/"), 0);
   EXPECT_THAT(directory.Read("site/qx.ini"), testing::HasSubstr("\nURL=https://phone.example/\n"));
   const auto written = fs::last_write_time(path + "/xn5/data/plexon.odbx");
-  EXPECT_EQ(MakeInstallationAt(path, "Taro\ttaro\tx\n"), 1);
+  EXPECT_EQ(MakeInstallationAt(path, "Taro\ttaro\tsecret-1\n"), 1);
   EXPECT_EQ(fs::last_write_time(path + "/xn5/data/plexon.odbx"), written);
 }
 

@@ -38,7 +38,7 @@ PAGE = """% include "_kit"
 
 class PageKitTest(unittest.TestCase):
     def setUp(self):
-        self.site = Installation("Taro\ttaro\tdemo-taro\tSales\nHana\thana\tx\tSales\nKen\tken\tx\tPlant\n")
+        self.site = Installation("Taro\ttaro\tdemo-taro\tSales\nHana\thana\tdemo-hana\tSales\nKen\tken\tdemo-ken\tPlant\n")
         self.addCleanup(self.site.remove)
         self.pages = self.site.path / "xn5/page/mobile"
         (self.pages / "trial.html").write_text(PAGE)

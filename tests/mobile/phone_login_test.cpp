@@ -100,7 +100,7 @@ TEST(PhoneSession, AnAddressIsOfUseOnlyToThePhoneWithItsCookie) {
   EXPECT_TRUE(hana.Get().Shows("Hana"));
   EXPECT_EQ(site.CountFiles("xn5/session"), sessions);
   hana.session = taro.session;
-  EXPECT_NE(hana.Post("p=vsPW&Change=1&Current=x&Password=y&Retype=y").error, 10202);
+  EXPECT_NE(hana.Post("p=vsPW&Change=1&Current=x&Password=secret-2&Retype=secret-2").error, 10202);
   EXPECT_TRUE(taro.Get().Shows("Taro"));
 }
 
@@ -113,7 +113,7 @@ TEST(PhoneSession, TwoTabsCanHaveTwo) {
   ASSERT_NE(newer.session, older.session);
   older.cookies = newer.cookies;
   // The form is carried out, and tells of the wrong password.
-  EXPECT_EQ(older.Post("p=vsPW&Change=1&Current=x&Password=y&Retype=y").error, 10202);
+  EXPECT_EQ(older.Post("p=vsPW&Change=1&Current=x&Password=secret-2&Retype=secret-2").error, 10202);
   EXPECT_TRUE(newer.Get().Shows("Taro"));
 }
 
@@ -183,7 +183,8 @@ TEST(LoginToken, GoesOnlyWithAChangeOfPasswordThatHolds) {
   phone.LogIn("taro", "secret-1");
   other.LogIn("taro", "secret-1");
   site.Write("debug.ini", "[Debug]\nThrowPoint=Commit\nThrowException=403\n");
-  EXPECT_EQ(phone.Post("p=vsPW&Change=1&Current=secret-1&Password=new&Retype=new").error, 403);
+  EXPECT_EQ(phone.Post("p=vsPW&Change=1&Current=secret-1&Password=secret-2&Retype=secret-2").error,
+            403);
   EXPECT_EQ(site.CountFiles("xn5/token"), 2u);
 }
 
@@ -327,7 +328,7 @@ TEST(PhoneLogin, IsNotedWhereOperationsAre) {
              "[Global]\nStoreLimit=00\n[BaseSystem]\nUserLogin=1\n[Mobile]\nSetPassword=1\n");
   Phone phone(site);
   phone.LogIn("taro", "secret-1");
-  phone.Post("p=vsPW&Change=1&Current=secret-1&Password=new&Retype=new");
+  phone.Post("p=vsPW&Change=1&Current=secret-1&Password=secret-2&Retype=secret-2");
   std::string log;
   for (const auto& file : fs::directory_iterator(site.GetPath() + "xn5/log/system")) {
     log += ShiftJisToUtf8(site.Read("xn5/log/system/" + file.path().filename().string())).GetText();

@@ -21,7 +21,8 @@ TEST_F(SmartLogicTest, AnAccountBelongsToOneUser) {
   const HString hash = GetHash(taro_);
   EXPECT_EQ(set({.name = "hana"}), 16501);
   EXPECT_EQ(set({.name = "taro", .mail = "a@x", .mail_retype = "b@x"}), 16503);
-  EXPECT_EQ(set({.name = "taro", .password = "new", .password_retype = "new"}), 10202);
+  EXPECT_EQ(set({.name = "taro", .password = "secret-new", .password_retype = "secret-new"}),
+            10202);
   EXPECT_EQ(GetHash(taro_), hash);
 
   EXPECT_EQ(set({.name = "Taro", .mail = "a@x", .mail_retype = "a@x", .forbid = true}), 0);
@@ -30,7 +31,7 @@ TEST_F(SmartLogicTest, AnAccountBelongsToOneUser) {
   EXPECT_TRUE(SmartLogic::IsUserForbidden(taro_->GetOID()));
 
   HCGIArgs::GetInstance().SetValue("Current", "secret-1");
-  EXPECT_EQ(set({.name = "Taro", .password = "new", .password_retype = "new"}), 0);
+  EXPECT_EQ(set({.name = "Taro", .password = "secret-new", .password_retype = "secret-new"}), 0);
   EXPECT_NE(GetHash(taro_), hash);
   EXPECT_FALSE(SmartLogic::IsUserForbidden(taro_->GetOID()));
   EXPECT_EQ(GetError([] { SmartLogic::GetUserSettingsById(99999); }), 501);

@@ -5,6 +5,7 @@
 #include "apps/mail/mailbox/folders.h"
 #include "apps/mail/mailbox/news.h"
 #include "apps/mail/mailbox/size_index.h"
+#include "apps/mail/mailbox/sizes.h"
 #include "apps/mail/mime/received_mail.h"
 #include "apps/mail/mime/sent_mail.h"
 #include "apps/mail/receiving/new_mail_check.h"
@@ -19,6 +20,12 @@ void SetUpUser() {
   HMailLogic::GetInbox();
 }
 
+// A photograph has some megabytes, and half as much again in a mail.
+void SetLimits() {
+  constexpr int32_t kKilobytes = 20 * 1024;
+  for (const char* kind : {"send", "recv"}) HMailLogic::SetMailLimit(kind, kKilobytes);
+}
+
 }  // namespace
 
 void RegisterMail() {
@@ -26,6 +33,7 @@ void RegisterMail() {
   notify::GetRow(notify::Application::kMail) = {.add_history = AddMailHistory};
   SystemHooks& hooks = GetSystemHooks();
   hooks.check_new_mail = [] { HMailLogic::CheckNewMails(mail::CheckWhen::kNow, 0); };
+  hooks.set_up_installation.push_back(SetLimits);
   hooks.set_up_user.push_back(SetUpUser);
   hooks.upgrade_steps.push_back({.name = "PersonalMailSettings",
                                  .below_version = 9100,

@@ -17,6 +17,9 @@ namespace {
 void SetUpInstallation() {
   CalendarLogic::GetSharedCalendarMap();
   CalendarLogic::GetFacilities();
+  for (const char* setting : {schedule::kAllowsPrivate, schedule::kShowsGroups}) {
+    CalendarLogic::GetCalendarRoot().SetPropertyLong(setting, 1);
+  }
 }
 
 template <void (*Step)()>

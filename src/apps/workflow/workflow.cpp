@@ -21,6 +21,9 @@ void GiveFoldersManagers() {
   WorkFlowGrantFolderManagers();
 }
 
+// Else everybody would read everybody's requests.
+void RestrictManagement() { WorkFlowSetManagers(WorkFlowManagement::kRestricted); }
+
 }  // namespace
 
 void RegisterWorkFlow() {
@@ -31,6 +34,7 @@ void RegisterWorkFlow() {
       .add_history = AddWorkFlowHistory,
   };
   SystemHooks& hooks = GetSystemHooks();
+  hooks.set_up_installation.push_back(RestrictManagement);
   hooks.request_draft_expired.push_back(RemoveFilesOfDraft);
   hooks.upgrade_steps.push_back(
       {.name = "WorkFlowFolderManagers", .below_scheme = 9, .run = GiveFoldersManagers});

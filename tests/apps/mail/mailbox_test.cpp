@@ -83,6 +83,10 @@ TEST_F(Mailbox, LimitsStayBelowTheMaximumOfTheServer) {
     return Form().GetValue("SendLimit").GetString() + " " +
            Form().GetValue("ReceiveLimit").GetString();
   };
+  EXPECT_EQ(Do(describe), "20MB 20MB");
+  Do([] {
+    for (const char* key : {"SendLimit", "ReceiveLimit"}) GetConfig().RemoveProperty(key);
+  });
   EXPECT_EQ(Do(describe), "512KB 1MB");
   Do([] { SetMailLimit("send", -1), SetMailLimit("RECV", 20000); });
   EXPECT_EQ(Do(describe), "無制限 19MB");

@@ -9,6 +9,7 @@
 #include "apps/workflow/drafts/sending.h"
 #include "apps/workflow/forms/items.h"
 #include "apps/workflow/forms/steps.h"
+#include "apps/workflow/rights.h"
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/actions.h"
 #include "objectdb/model/container_list.h"
@@ -34,6 +35,7 @@ class WorkFlowTest : public testing::Test {
                                                                  "fay"})
       : site_(ListUsers(users)) {
     site_.Post("", [] {
+      WorkFlowSetManagers(WorkFlowManagement::kOpen);
       WorkFlowGetTitleNames().Add("Step");
       WorkFlowGetRoot().SetPropertyLong("AllowChangeRoute", 1);
     });
