@@ -1,5 +1,6 @@
 #include "mobile/mobile_system.h"
 
+#include "commands/jobs/job_command.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/page_state.h"
@@ -108,6 +109,7 @@ HObject* HMobileSystem::GetObject(const char* name) {
   static constexpr Named<Getter> kChildren[] = {
       {"x", [](HMobileSystem& system) -> HObject* { return &system.layout_; }},
       {"Kit", [](HMobileSystem& system) -> HObject* { return &system.kit_; }},
+      {"Job", [](HMobileSystem&) -> HObject* { return &GetPageState<HJobCommand>(); }},
       {"Command", [](HMobileSystem& system) -> HObject* { return &system.command_; }},
       {"MIME", [](HMobileSystem&) -> HObject* { return &GetPageState<HMIMEFile>(); }},
       {"Modules", [](HMobileSystem& system) -> HObject* { return &system.modules_; }},

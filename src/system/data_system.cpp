@@ -211,6 +211,32 @@ HObject* HQXDataSystem::OpenStore(Store& store) {
   return root;
 }
 
+std::unique_ptr<HQXDataSystem::Store>& HQXDataSystem::GetPersonalStore() {
+  return *std::ranges::find_if(stores_, [](const auto& store) { return store->IsPersonal(); });
+}
+
+void HQXDataSystem::ContinueAs(uint32_t user_id) {
+  std::unique_ptr<Store>& personal = GetPersonalStore();
+  // Closing a store ends the transaction that it shares with the others.
+  const bool is_idle =
+      !personal->store.IsModified() && !GetTransactionDatabase()->HasUncommittedRecords();
+  if (personal->owner != user_id && is_idle) {
+    personal->store.Close();
+  } else if (personal->owner != user_id && IsWritten(personal->store)) {
+    auto next = std::make_unique<Store>();
+    next->name = next->root = personal->root;
+    next->access_request = personal->access_request;
+    left_personal_stores_.push_back(std::exchange(personal, std::move(next)));
+  }
+  const auto left = std::ranges::find(left_personal_stores_, user_id,
+                                      [](const auto& store) { return store->owner; });
+  if (left != left_personal_stores_.end()) {
+    personal = std::move(*left);
+    left_personal_stores_.erase(left);
+  }
+  SetActingUser(user_id);
+}
+
 void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
   Store& store = *FindStore(kPersonal);
   store.store.Close();
@@ -392,7 +418,9 @@ void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
 void HQXDataSystem::CommitStores() {
   SyncNewFiles();
   JournalCommitQueues();
-  for (const auto& store : stores_) CommitStore(store->store, store->name);
+  for (const auto* stores : {&stores_, &left_personal_stores_}) {
+    for (const auto& store : *stores) CommitStore(store->store, store->name);
+  }
   for (const auto& library : libraries_) {
     CommitStore(library->store, HString::Formatted("DB/%lu", library->id));
   }
@@ -414,11 +442,13 @@ void HQXDataSystem::Close() {
 void HQXDataSystem::CloseWithoutCommit() {
   HDistDatabaseManager* messages = GetMessageDatabaseManager();
   for (const auto& store : stores_) store->store.DropWritten();
+  for (const auto& store : left_personal_stores_) store->store.DropWritten();
   for (const auto& library : libraries_) library->store.DropWritten();
   if (messages) messages->DropWritten();
 
   if (messages) messages->CloseAll();
   libraries_.clear();
+  left_personal_stores_.clear();
   for (const auto& store : stores_) store->store.Close();
   ReleaseReservedStores();
 }

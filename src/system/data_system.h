@@ -55,6 +55,9 @@ class HQXDataSystem : public HGeneralSystem {
   // The same stores get this mode.
   void SetAllStoresMode(int32_t mode);
 
+  // For a job that goes on as another user, 0 for nobody: what it has changed in the personal store
+  // of the one before is committed with everything else.
+  void ContinueAs(uint32_t user_id);
   // Makes a user's personal store and leaves it open as "Personal"; 402 when it cannot be made.
   void CreatePersonalStore(uint32_t user_id);
   // A new object, not yet attached; 401 when the store does not open.
@@ -117,6 +120,7 @@ class HQXDataSystem : public HGeneralSystem {
   struct Library;
 
   Store* FindStore(const char* name) const;
+  std::unique_ptr<Store>& GetPersonalStore();
   Library* FindLibrary(uint32_t id) const;
   void CreateMessageDatabases();
   // What a mark for writing on that store finds open for reading.
@@ -131,6 +135,8 @@ class HQXDataSystem : public HGeneralSystem {
   void CloseWithoutCommit();
 
   std::vector<std::unique_ptr<Store>> stores_;
+  // Written personal stores of users that a job has been.
+  std::vector<std::unique_ptr<Store>> left_personal_stores_;
   std::vector<std::unique_ptr<Library>> libraries_;
   std::unique_ptr<HDatabaseOpener> message_opener_;
   int32_t message_mode_ = 0;

@@ -160,10 +160,6 @@ TEST(NotifyMail, GoesWhereTheUserWantsItWithLinksThatFit) {
     for (const Access access : {Access::kInside, Access::kOutside}) {
       EXPECT_EQ(HMailLogic::BuildAccessUrl("?p=x", access), "");
     }
-    const auto has_phone_link = [&](const std::string& base) {
-      const HString link = HMailLogic::BuildAccessUrl("?p=x", Access::kInside, user.GetOID());
-      EXPECT_THAT(link.GetText(), testing::MatchesRegex(base + "\\?sa=[^?]+&p=x"));
-    };
     GetSettings().SetProperty("URL", "http://in.example/cgi/desk.exe?a=1");
     GetSettings().SetProperty("RemoteURL", "https://out.example");
     SmartLogic::SetAccessURL("https://m.example/mobigate.exe");
@@ -171,7 +167,8 @@ TEST(NotifyMail, GoesWhereTheUserWantsItWithLinksThatFit) {
               "http://in.example/cgi/mobigate.exe?p=x&n=1");
     EXPECT_EQ(HMailLogic::BuildAccessUrl("?p=x", Access::kOutside),
               "https://out.example/mobigate.exe?p=x");
-    has_phone_link("https://m.example/mobigate.exe");
+    EXPECT_THAT(HMailLogic::BuildAccessUrl("?p=x", Access::kInside, user.GetOID()).GetText(),
+                testing::MatchesRegex("https://m.example/mobigate.exe\\?sa=[^?]+&p=x"));
   });
   site.Configure("Server", "URL", "https://server.example/cgi/");
   site.Post("", [&] {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "foundation/values/lists.h"
+#include "foundation/values/properties.h"
+#include "foundation/values/vector.h"
+
+// What an administrator hands to a job: forms and tables.
+
+// The arguments from a place on as a form: names and values in turn, or two lists, such as the head
+// of a table and one of its rows. A name without a value is left out, and so is an empty cell.
+HProperties ReadForm(const HArgs& arguments, int32_t first = 0);
+// The same as a list of ids.
+std::vector<uint32_t> ReadIds(const HArgs& arguments, int32_t first);
+
+// The cells of a row as texts.
+std::vector<HString> ReadCells(const HValue& row);
+HStringList ReadRow(const HValue& row);
+
+// "Rows": the rows of a CSV file, each a list of texts without the blanks around them, in UTF-8 or
+// Shift_JIS. Without a name it is the standard input, which root can open for others. Empty rows
+// are left out. HFileException for a file that cannot be read, HServerException 10201 for one that
+// is no CSV.
+HValue ListRows(const HArgs& arguments);
+// "Rest": the cells of a row from a place on that are not empty.
+HValue ListRest(const HArgs& arguments);
+// "Secret": the next line of the standard input, for a password. HServerException 10204 for an
+// empty one.
+HValue ReadSecret(const HArgs& arguments);

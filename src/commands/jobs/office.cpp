@@ -1,0 +1,146 @@
+#include "apps/address/editing/import_rows.h"
+#include "apps/files/folders.h"
+#include "apps/messages/board/categories.h"
+#include "apps/schedule/events/event_menus.h"
+#include "apps/schedule/holidays.h"
+#include "apps/schedule/members.h"
+#include "apps/schedule/stored_data.h"
+#include "apps/users/membership.h"
+#include "apps/workflow/forms/forms.h"
+#include "apps/workflow/forms/import.h"
+#include "apps/workflow/rights.h"
+#include "apps/workflow/store.h"
+#include "commands/jobs/input.h"
+#include "commands/jobs/job_command.h"
+#include "objectdb/model/target.h"
+#include "server/input.h"
+#include "server/stored.h"
+
+namespace {
+
+HValue AddFacility(const HArgs& arguments) {
+  const HString name = arguments[0].GetString();
+  RequireNonBlankText(name);
+  HTarget& facility = AddMember(dynamic_cast<HObject&>(CalendarLogic::GetFacilities()));
+  facility.SetPropertyString("Name", name);
+  return facility.GetOID();
+}
+
+// The codes of refusals that an import answers.
+HValue RequireDone(int32_t code) {
+  if (code != 0) throw HServerException(code);
+  return HValue();
+}
+
+template <int32_t (*kImport)(const HStringList& row, const HProperties* options)>
+HValue ImportRow(const HArgs& arguments) {
+  const HProperties options = ReadForm(arguments, 1);
+  return RequireDone(kImport(ReadRow(arguments[0]), &options));
+}
+
+HValue AddForm(const HArgs& arguments) {
+  const uint32_t id = WorkFlowImportBegin();
+  const HVector* rows = AsVector(arguments[0].GetObject());
+  for (int32_t i = 0; rows && i < rows->GetCount(); ++i) {
+    RequireDone(WorkFlowImportBlock(ReadCells(rows->GetAt(i))));
+  }
+  return id;
+}
+
+HValue AddFormManager(const HArgs& arguments) {
+  std::vector<uint32_t> ids = ListIds(dynamic_cast<HObject*>(&WorkFlowGetManagers()));
+  ids.push_back(users::GetUser(arguments[0].GetDWord()).GetOID());
+  WorkFlowSetManagers(WorkFlowManagement::kRestricted, ids);
+  return HValue();
+}
+
+constexpr Named<HCommandBase::Method> kMethods[] = {
+    // name; answers the id
+    {"AddFacility", AddFacility},
+    // facility
+    {"DeleteFacility",
+     [](const HArgs& arguments) {
+       return HValue(CalendarLogic::GetFacilities().RemoveByOID(arguments[0].GetDWord()));
+     }},
+    // A row with a date and a name, and options: a "Date" in the year of dates without one, and
+    // "Overwrite".
+    {"ImportHoliday", ImportRow<CalendarLogic::ImportHolidayRow>},
+    // date
+    {"DeleteHoliday",
+     [](const HArgs& arguments) {
+       return HValue(CalendarLogic::RemoveHoliday(arguments[0].GetDate()));
+     }},
+    // name, colour ("#2f6fb5"): the company's menu for the titles of events
+    {"AddEventMenu",
+     [](const HArgs& arguments) {
+       CalendarLogic::AddEventMenu(arguments[0].GetString(), arguments[1].GetString());
+       return HValue();
+     }},
+    // entry
+    {"DeleteEventMenu",
+     [](const HArgs& arguments) {
+       return HValue(CalendarLogic::RemoveEventMenu(arguments[0].GetDWord()));
+     }},
+    // Whose schedule, and who sees it (10) and changes it (100): a form with "All", "User" and ids.
+    {"SetScheduleAccess",
+     [](const HArgs& arguments) {
+       return HValue(
+           CalendarLogic::StoreUserAccess(arguments[0].GetDWord(), ReadForm(arguments, 1)));
+     }},
+
+    // name, and a form with a "UID" for each member, 0 for everybody; answers the id
+    {"AddCategory",
+     [](const HArgs& arguments) {
+       const HProperties form = ReadForm(arguments, 1);
+       return HValue(CreateBulletinCategory(arguments[0].GetString(), form).GetOID());
+     }},
+    // category, and such a form with "Name"
+    {"ChangeCategory",
+     [](const HArgs& arguments) {
+       const HProperties form = ReadForm(arguments, 1);
+       UpdateBulletinCategory(arguments[0].GetDWord(), form);
+       return HValue();
+     }},
+    // category
+    {"DeleteCategory",
+     [](const HArgs& arguments) {
+       DeleteBulletinCategory(arguments[0].GetDWord());
+       return HValue();
+     }},
+
+    // Shared folders: name, memo and parent, 0 for the root; answers the id
+    {"AddFolder",
+     [](const HArgs& arguments) {
+       return HValue(CabinetAddFolder(arguments[0].GetString(), arguments[1].GetString(),
+                                      arguments[2].GetDWord(), CabinetAccessCheck::kSkip));
+     }},
+    // folder, and who reads it (10) and changes it (100): a form with "All", "User" and ids
+    {"SetFolderAccess",
+     [](const HArgs& arguments) {
+       CabinetStoreFolderAccess(arguments[0].GetDWord(), ReadForm(arguments, 1));
+       return HValue();
+     }},
+
+    // A row, and the options of apps/address/editing/import_rows.h.
+    {"ImportPerson", ImportRow<AddressLogic::ImportPersonRow>},
+    {"ImportCompany", ImportRow<AddressLogic::ImportCompanyRow>},
+
+    // A form for requests from rows, each a block of the format in apps/workflow/forms/import.h.
+    // Answers the id.
+    {"AddForm", AddForm},
+    // form; it is only withdrawn once it has requests
+    {"DeleteForm",
+     [](const HArgs& arguments) { return HValue(WorkFlowDeleteForm(arguments[0].GetDWord())); }},
+    // user: one more
+    {"AddFormManager", AddFormManager},
+    // The users who manage forms and read all requests; nobody else does.
+    {"SetFormManagers",
+     [](const HArgs& arguments) {
+       WorkFlowSetManagers(WorkFlowManagement::kRestricted, ReadIds(arguments, 0));
+       return HValue();
+     }},
+};
+
+}  // namespace
+
+jobs::Methods jobs::GetOfficeMethods() { return kMethods; }

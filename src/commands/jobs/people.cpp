@@ -1,0 +1,148 @@
+#include "apps/objects/users.h"
+#include "apps/users/membership.h"
+#include "apps/users/user_logic.h"
+#include "commands/jobs/input.h"
+#include "commands/jobs/job_command.h"
+#include "foundation/error_codes.h"
+#include "objectdb/model/collection.h"
+#include "objectdb/model/target.h"
+#include "system/general_system.h"
+#include "system/smart_logic.h"
+
+namespace {
+
+// What the form says or, where it says nothing, what is stored.
+HString Choose(const HProperties& form, HObject* stored, const char* name) {
+  const HProperty* sent = form.Find(name);
+  if (sent) return sent->value.GetString();
+  return stored ? stored->GetProperty(name).GetString() : HString();
+}
+
+UserLogic::UserForm ReadUserForm(const HProperties& form, HTarget* user) {
+  const HString password = form.GetValue("Password").GetString();
+  UserLogic::UserForm wanted{.profile = {.name = Choose(form, user, "Name"),
+                                         .account = Choose(form, user, "Account"),
+                                         .reading = Choose(form, user, "Yomi"),
+                                         .mail = Choose(form, user, "Mail"),
+                                         .url = Choose(form, user, "URL"),
+                                         .tel = Choose(form, user, "Tel"),
+                                         .password = password,
+                                         .retype = password},
+                             .check_account = true};
+  if (!user) return wanted;
+  for (HListWalk groups(&users::GetGroupsOf(*user)); HObject* group = groups.Next();) {
+    wanted.groups.push_back(group->GetOID());
+  }
+  const HObject* top = user->GetRelation("Group");
+  if (top) wanted.top_group = top->GetOID();
+  return wanted;
+}
+
+// On phones he has the same account.
+void SetMobileAccount(uint32_t id, const HProperties& form) {
+  HTarget& settings = *SmartLogic::GetUserSettingsById(id, true);
+  const HString mail = form.Find("PhoneMail") ? form.GetValue("PhoneMail").GetString()
+                                              : settings.GetProperty("Mail").GetString();
+  SmartLogic::SetMobileAccount(id, {.name = Choose(form, &users::GetUser(id), "Account"),
+                                    .mail = mail,
+                                    .mail_retype = mail,
+                                    .forbid = Choose(form, &settings, "Forbid") == "1",
+                                    .skip_current = true});
+}
+
+HValue AddUser(const HArgs& arguments) {
+  const HProperties form = ReadForm(arguments);
+  // Nobody could ever log in.
+  for (const char* needed : {"Account", "Password"}) {
+    if (form.GetValue(needed).IsEmpty()) throw HServerException(kErrorBlankText);
+  }
+  const uint32_t id = UserLogic::AddUser(ReadUserForm(form, nullptr));
+  SetMobileAccount(id, form);
+  return id;
+}
+
+HValue ChangeUser(const HArgs& arguments) {
+  const uint32_t id = arguments[0].GetDWord();
+  const HProperties form = ReadForm(arguments, 1);
+  UserLogic::EditUser(id, ReadUserForm(form, &users::GetUser(id)));
+  SetMobileAccount(id, form);
+  return HValue();
+}
+
+HValue SetPassword(const HArgs& arguments) {
+  const HString password = arguments[1].GetString();
+  if (password.IsEmpty()) throw HServerException(kErrorBlankText);
+  return GetCurrentGeneralSystem().ChangePassword(users::GetUser(arguments[0].GetDWord()), password,
+                                                  password, nullptr);
+}
+
+UserLogic::GroupProfile ReadGroupForm(const HProperties& form, HTarget* group) {
+  return {.name = Choose(form, group, "Name"),
+          .reading = Choose(form, group, "Yomi"),
+          .mail = Choose(form, group, "Mail"),
+          .url = Choose(form, group, "URL"),
+          .tel = Choose(form, group, "Tel"),
+          .fax = Choose(form, group, "Fax")};
+}
+
+constexpr Named<HCommandBase::Method> kMethods[] = {
+    // A form with "Name", "Account", "Password", "Yomi", "Mail", "PhoneMail", "URL", "Tel" and
+    // "Forbid"
+    // (1 keeps him out).
+    // Answers the id. What a change does not name stays.
+    {"AddUser", AddUser},
+    // user, form
+    {"ChangeUser", ChangeUser},
+    // user
+    {"DeleteUser",
+     [](const HArgs& arguments) { return HValue(UserLogic::DeleteUser(arguments[0].GetDWord())); }},
+    // user, password
+    {"SetPassword", SetPassword},
+    // A form with "Name", "Yomi", "Mail", "URL", "Tel" and "Fax". Answers the id.
+    {"AddGroup",
+     [](const HArgs& arguments) {
+       return HValue(UserLogic::AddGroup(ReadGroupForm(ReadForm(arguments), nullptr)));
+     }},
+    // group, form
+    {"ChangeGroup",
+     [](const HArgs& arguments) {
+       const uint32_t id = arguments[0].GetDWord();
+       UserLogic::EditGroup(id, ReadGroupForm(ReadForm(arguments, 1), &users::GetGroup(id)));
+       return HValue();
+     }},
+    // group
+    {"DeleteGroup",
+     [](const HArgs& arguments) {
+       UserLogic::DeleteGroup(arguments[0].GetDWord());
+       return HValue();
+     }},
+    // user, group: one more
+    {"Join",
+     [](const HArgs& arguments) {
+       users::Join(users::GetUser(arguments[0].GetDWord()),
+                   users::GetGroup(arguments[1].GetDWord()));
+       return HValue();
+     }},
+    // user, group
+    {"Leave",
+     [](const HArgs& arguments) {
+       HCollection& groups = users::GetGroupsOf(users::GetUser(arguments[0].GetDWord()));
+       return HValue(groups.RemoveByOID(arguments[1].GetDWord()));
+     }},
+    // user, groups: exactly these
+    {"SetGroups",
+     [](const HArgs& arguments) {
+       UserLogic::SetUserGroups(users::GetUser(arguments[0].GetDWord()), ReadIds(arguments, 1));
+       return HValue();
+     }},
+    // group, users: exactly these
+    {"SetMembers",
+     [](const HArgs& arguments) {
+       UserLogic::SetGroupUsers(arguments[0].GetDWord(), ReadIds(arguments, 1));
+       return HValue();
+     }},
+};
+
+}  // namespace
+
+jobs::Methods jobs::GetPeopleMethods() { return kMethods; }
