@@ -161,6 +161,16 @@ HValue Delete(const HArgs&) {
   return HValue();
 }
 
+HValue ClashesWithDraft(const HArgs& arguments) {
+  const auto* event = dynamic_cast<const HCalendarWrapper*>(arguments[0].GetObject());
+  if (!event || !event->GetTimes() || event->GetOID() == GetSentEventId()) return HValue();
+  const CalendarDraft draft;
+  const EventFields fields = EventFields::OfDraft(draft);
+  const HDate day = fields.Get("SetDate").GetDate();
+  const EventTimes times = draft.IsSeries() ? fields.GetSeriesTimes(day) : fields.GetSingleTimes();
+  return TrueOrEmpty(times.OverlapsOn(day, *event->GetTimes()));
+}
+
 HValue FixTempEvent(const HArgs&) {
   const ScheduledEvent event = CalendarLogic::GetEvent(GetSent("Date").GetDate(), GetSentEventId());
   HObject* candidates = event->GetObject(HCalendarEvent::kCandidates);
@@ -290,6 +300,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Entry", Entry},
     {"Modify", Modify},
     {"Delete", Delete},
+    {"ClashesWithDraft", ClashesWithDraft},
     {"FixTempEvent", FixTempEvent},
     {"Follow", Follow},
     {"DeleteFollow", DeleteFollow},

@@ -152,6 +152,25 @@ class PagesTest(unittest.TestCase):
         self.assertIn("見回りの記録", page.text)
         self.assertNotIn("この報告書の予定", page.text)
 
+    def test_clashes_are_marked_before_an_event_is_stored(self):
+        misaki, taro, when = self.phone("misaki"), self.phone("taro"), f"schedule/dates&Date={day(30)}"
+        self.enter(misaki, when, "通院", {"SetTime.Hour": 6, "EndTime.Hour": 7}, Private=1)
+        self.enter(misaki, when, "朝会", {"SetTime.Hour": 7, "EndTime.Hour": 8})
+        taro.open(when)
+        taro.submit("Next", {"SetTime.Hour": 6, "SetTime.Minute": 30, "EndTime.Hour": 7})
+        taro.submit("Next", Detail="体操")
+        taro.follow("参加者を選ぶ")
+        shown = taro.submit("Next", UID=[Label("山田"), Label("高橋")]).text
+        self.assertRegex(shown, "(?s)（非公開） 時間が重複.*朝会")
+        self.assertEqual(shown.count("時間が重複"), 1)
+        taro.submit("Save")
+        taro.follow("変更")
+        taro.follow("まとめて変更")
+        taro.submit("Next")
+        shown = taro.submit("Next").text
+        self.assertRegex(shown, "(?s)参加者・設備の予定.*体操")
+        self.assertEqual(shown.count("時間が重複"), 1)
+
     def test_only_what_was_confirmed_is_stored(self):
         taro = self.phone("taro")
         shown = []

@@ -28,6 +28,8 @@ class HCalendarWrapper : public HObject {
   // On the day of the calendar's day collection.
   void SetFreeSlot(const HTime& start, const HTime& end);
   void SetSpan(int32_t rows) { span_ = rows; }
+  // When it takes place; null for a free stretch.
+  const EventTimes* GetTimes() const { return entry_ ? &*entry_ : nullptr; }
 
   uint32_t GetOID() const override;
   HValue GetProperty(const char* name) override;

@@ -18,12 +18,6 @@ int32_t HourToMinutes(const HValue& hour) {
   return std::clamp(hour.GetLong(), 0, kHoursPerDay) * kMinutesPerHour;
 }
 
-bool Overlaps(const HCalendarItem& earlier, const HCalendarItem& later, const HDate& day) {
-  const HDateTime start = later.GetStartOn(day);
-  return earlier.GetStartOn(day) == start ||
-         (earlier.end.IsTimeValid() && start < earlier.GetEndOn(day));
-}
-
 }  // namespace
 
 int32_t HCalendarCollection::RoundUnit(int32_t minutes) {
@@ -131,8 +125,8 @@ bool HCalendarCollection::IsLoadedBanner(const HCalendarItem& entry) const {
 void HCalendarCollection::ComputeLanes() {
   for (auto later = entries_.begin(); later != entries_.end(); ++later) {
     later->lane = 0;
-    for (auto earlier = entries_.begin(); later->HasStartTime() && earlier != later; ++earlier) {
-      if (!earlier->HasStartTime() || !Overlaps(*earlier, *later, date_)) continue;
+    for (auto earlier = entries_.begin(); earlier != later; ++earlier) {
+      if (!earlier->OverlapsOn(date_, *later)) continue;
       earlier->lane = std::max(earlier->lane, 1);
       later->lane = std::max(later->lane, earlier->lane + 1);
     }

@@ -49,6 +49,13 @@ std::optional<EventTimes> EventTimes::FromValues(const HArgs& values) {
                     Require(values[1], HValue::kDateTime, kErrorBadEnd).GetDateTime()};
 }
 
+bool EventTimes::OverlapsOn(const HDate& day, const EventTimes& other) const {
+  if (!HasStartTime() || !other.HasStartTime()) return false;
+  if (other.GetStartOn(day) < GetStartOn(day)) return other.OverlapsOn(day, *this);
+  return other.GetStartOn(day) == GetStartOn(day) ||
+         (end.IsTimeValid() && other.GetStartOn(day) < GetEndOn(day));
+}
+
 bool EventTimes::OccursOn(const HDate& day, HObject* event) const {
   if (day < GetFirstDay() || day > GetLastDay()) return false;
   return !series || (series->rule.MatchesDate(day) && !IsExceptionDate(event, day));

@@ -62,6 +62,10 @@ struct EventTimes {
   }
   HDateTime GetEndOn(const HDate& day) const { return series ? HDateTime(day, end.time) : end; }
 
+  // Whether both go on at the same time on a day on which both take place. One without a start time
+  // is in nobody's way.
+  bool OverlapsOn(const HDate& day, const EventTimes& other) const;
+
   // Whether it takes place on the day. `event` is asked for the days that its series leaves out.
   bool OccursOn(const HDate& day, HObject* event) const;
 
