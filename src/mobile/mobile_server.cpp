@@ -129,7 +129,10 @@ void HMobileServer::InitPage() {
     const HString pending = session->GetValues().GetProperty("_SwitchPage").GetString();
     if (!pending.IsEmpty()) page_ = pending;
   }
-  if (IsPost()) sent_form_.assign(arguments.begin(), arguments.end());
+  if (!IsPost()) return;
+  const HMultiPart& uploads = HMultiPart::GetInstance();
+  sent_form_.assign(arguments.begin(), arguments.end());
+  sent_files_.assign(uploads.begin(), uploads.end());
 }
 
 void HMobileServer::OnScriptFinished() { mailer::MakeNotedTrials(); }

@@ -5,6 +5,7 @@
 #include "foundation/values/properties.h"
 #include "mobile/mobile_system.h"
 #include "server/server.h"
+#include "server/uploads.h"
 
 // The driver of requests that come from phones.
 class HMobileServer : public HGeneralServer {
@@ -21,6 +22,12 @@ class HMobileServer : public HGeneralServer {
 
   // The arguments of a POST as they came, before pages and commands changed them.
   const std::vector<HProperty>& GetSentForm() const { return sent_form_; }
+  const std::vector<HFileItemHead>& GetSentFiles() const { return sent_files_; }
+  // The draft files that its uploads have become, as fields that name them. They are committed, and
+  // hold even when the form is refused.
+  std::vector<HProperty>& GetKeptFiles() { return kept_files_; }
+  // The field for which the page has refused its form, and the error's code.
+  HProperty& GetRefusal() { return refusal_; }
 
   // Undoes the arguments "r" and "rall" for all stores but the main one. A form that is sent with
   // "r=Cabinet" would else commit half of a change.
@@ -51,6 +58,9 @@ class HMobileServer : public HGeneralServer {
 
   HMobileSystem system_;
   std::vector<HProperty> sent_form_;
+  std::vector<HFileItemHead> sent_files_;
+  std::vector<HProperty> kept_files_;
+  HProperty refusal_;
 };
 
 // The server of this process; HServerException 101 when it is of another kind.

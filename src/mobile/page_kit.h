@@ -22,9 +22,20 @@
 //   AddSent(name, value)           adds a further value of the name to the request
 //   HasUpload(name)                whether the request has brought a file in that field
 //   WriteSentForm()                writes hidden fields that send this request's form again
-//   SetNotice(text), TakeNotice()  a line that waits in the session for the next page
-//   SetAnswer(target)              remembers, until that page, where this form has led
-//   FindAnswer()                   that target when the same form comes again before it
+//
+//   SetMainButton(name, text)      lets Enter press this button of it, whichever comes first
+//   KeepUpload(name, id)           does not return: the upload is that draft file now, and the page
+//                                  begins anew as if the form had sent its id under the name
+//   ResumeForm()                   so it does, when the page begins
+//   ReturnForm(code, name)         does not return where it can: the page shows the form as after a
+//                                  refusal with that code, for the field of that name
+//
+//   SetNotice(text, kind)          a line that waits in the session for the next page; the kind
+//                                  "warning" is for what was not done
+//   TakeNotice(), TakeWarning()    that line, of the one kind and the other
+//   SetAnswer(target)              remembers that this form was carried out, and where it has led
+//   FindAnswer()                   that target when the same form comes again before the next page
+//   NewFormNumber(), WasSent()     see mobile/sent_forms.h
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
 //   DatePart(moment, part)         its "Date", "Year", "Month", "Day" or "WeekDay" (0 for Sunday)
@@ -37,5 +48,6 @@ class HPageKit : public HCommandBase {
   HPageKit();
 };
 
-// Leaves a line in the session, which the next page says.
-void SetPageNotice(const HString& text);
+// Leaves a line in the session, which the next page says: what was done, or that something was not.
+enum class NoticeKind { kDone, kWarning };
+void SetPageNotice(const HString& text, NoticeKind kind);

@@ -115,7 +115,7 @@ bool HMobileSystem::OnAutoLoginMissing() {
   if (HServer& server = GetCurrentServer(); server.IsPost()) {
     server.DropForm();
     SetSessionCookie(RequireSession().GetId());
-    SetPageNotice(kFormDropped);
+    SetPageNotice(kFormDropped, NoticeKind::kWarning);
   }
   return true;
 }

@@ -105,12 +105,10 @@ void HAnswer::SetRequestedEncoding(const HString& name) {
 }
 
 void HAnswer::Write(std::string_view text) {
-  if (diverted_) {
-    *diverted_ += text;
-  } else if (sent_) {
+  if (sent_ && !diverted_) {
     SendText(text);
   } else {
-    text_ += text;
+    GetText() += text;
   }
 }
 

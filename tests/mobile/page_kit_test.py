@@ -7,18 +7,22 @@ from sites import FEATURE_PHONE, Installation, Label, Phone, Request
 PAGE = """% include "_kit"
 % Gate("Basic")
 % if Attaches("Files")
-% elif Changes("Save")
+% elif Changes("Save") or Sends("Send")
 %   NeedText("Title")
-%   Need(Title != "bad", 10204)
+%   Need(Title != "bad", 10201)
 %   set Calendar.Title = Title
 %   set Calendar.Times = Calendar.Times + 1
+%   set Calendar.File = Personal.Draft.Files[Math.Cast(Files)].FileName
 %   Done(Kit.Here(), "保存しました。")
+% elif Changes("Clear")
+%   NeedTicked("Urgent")
 % end
 % Head("Trial", "i", "トップ")
 % Value("Stored", Calendar.Title)
 % Value("Times", Calendar.Times)
+% Value("File", Calendar.File)
 % UploadForm(Kit.To("trial", "ID", ID))
-% Field("Title", "Title", "first")
+% Field("Title", "Title", "first", "", 1)
 % PasswordField("Password", "Password")
 % Area("Text", "Text")
 % Choice("Colour", "Colour")
@@ -31,6 +35,8 @@ PAGE = """% include "_kit"
 % People("To", "UID", Login.OID)
 % DraftFiles("Files")
 % Button("Save", "Save")
+% Button("Send", "Send", "plain")
+% Button("Clear", "Clear", "plain")
 % EndForm()
 % Foot()
 """
@@ -46,14 +52,13 @@ class PageKitTest(unittest.TestCase):
         self.phone.open("trial&ID=7")
 
     def fields(self):
-        return [pair for pair in self.phone.page.forms[0].fields if pair[0] != "Shown"]
+        return [pair for pair in self.phone.page.forms[0].fields if pair[0] not in ("Shown", "_Number")]
 
     def test_a_refused_form_comes_back_with_all_but_its_password(self):
         self.assertEqual(list(self.phone.page.forms[0].choices["UID"]), ["Taro", "Hana"])
         self.phone.submit("Browse", UIDGroup=Label("Plant"), UID=Label("Hana"))
-        self.phone.submit("Save", File=("見積.txt", b"12"), UID=[Label("Hana"), Label("Ken")])
+        self.phone.submit("Attach", File=("見積.txt", b"12"), UID=[Label("Hana"), Label("Ken")])
         self.assertIn("見積.txt", self.phone.page.text)
-        self.assertNotIn("保存しました", self.phone.page.text)
         self.phone.submit("Browse", {"Day.Month": 2, "Day.Day": 30, "At.Hour": 9}, Title="bad", Text='\n"007" <表>',
                           Colour=Label("blue"), Urgent=[])
         typed = self.fields()
@@ -61,10 +66,20 @@ class PageKitTest(unittest.TestCase):
         self.assertEqual([name for name, _ in typed if name in ("Urgent", "UID", "Files")], ["UID", "UID", "Files"])
 
         refusal = self.phone.submit("Save", Password="hush")
-        self.assertIn("必要な項目", refusal.text)
+        self.assertIn("入力内容が長すぎる", refusal.text)
         self.assertNotIn(b"hush", refusal.body)
         self.assertEqual(self.phone.submit("Again").request.query, "p=trial&ID=7")
+        self.assertIn("入力内容が長すぎる", self.phone.page.text)
         self.assertEqual(self.fields(), typed)
+
+    def test_a_file_is_sent_with_whatever_button_and_held_when_the_form_is_refused(self):
+        self.assertIn("File 案内.txt", self.phone.submit("Save", File=("案内.txt", b"1")).text)
+        self.phone.submit("Save", Title="bad", File=("見積.txt", b"12"))
+        self.phone.submit("Again")
+        self.assertIn("File 見積.txt", self.phone.submit("Save", Title="good").text)
+        self.phone.submit("Save", Title=" ", File=("図面.txt", b"123"))
+        self.assertIn("File 図面.txt", self.phone.submit("Save", Title="good").text)
+        self.assertIn("ファイルが選択されていません", self.phone.submit("Attach").text)
 
     def test_a_change_needs_a_post_is_stored_whole_and_is_told_once(self):
         self.assertNotIn("Stored", self.phone.open("trial&Save=1&Title=link").text)
@@ -91,14 +106,36 @@ class PageKitTest(unittest.TestCase):
         self.assertNotIn("Stored", send("Save=1&Title=link", Browse="1", Title="typed").text)
         for name in "Title", "Titl%65", "Titl%2565":
             self.assertIn("Stored typed", send(name + "=link", Save="1", Title="typed").text, name)
-        self.assertEqual(send("Text=link", Save="1", Title="bad", Text="typed").error, 10204)
+        self.assertEqual(send("Text=link", Save="1", Title="bad", Text="typed").error, 10201)
         self.phone.submit("Again")
         self.assertIn(("Text", "typed"), self.fields())
 
+    def test_going_back_and_sending_again_sends_nothing_twice_unawares(self):
+        form = self.phone.page
+        self.assertIn("Times 1", self.phone.submit("Send", Title="one").text)
+        self.phone.page = form  # as a browser's way back shows it
+        page = self.phone.submit("Send", Title="two")
+        self.assertIn("すでに送信済みです", page.text)
+        self.assertIn("Times 1", page.text)
+        self.assertIn("Stored two Times 2", self.phone.submit("Send").text)
+        self.phone.page = form
+        self.assertIn("Times 3", self.phone.submit("Save").text)  # what can be repeated needs no question
+
+    def test_what_was_not_done_does_not_look_done(self):
+        for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):
+            page = self.phone.submit(button, Urgent=ticked)
+            self.assertIn(f'<p class="{notice}"'.encode(), page.body)
+
+    def test_enter_presses_the_main_button(self):
+        self.assertEqual(self.phone.page.forms[0].buttons[0], ("Save", "Save"))
+
     def test_a_needed_text_is_more_than_blanks(self):
-        for text, error in ("", 10204), ("  ", 10204), ("　 ", 10204), ("0", 0), (" a", 0):
+        for text, is_refused in ("", True), ("  ", True), ("　 ", True), ("0", False), (" a", False):
             self.phone.open("trial")
-            self.assertEqual(self.phone.submit("Save", Title=text).error, error, repr(text))
+            # The form comes back at once, with the reason above it and at the field.
+            page = self.phone.submit("Save", Title=text, Text="kept")
+            self.assertEqual(page.text.count("必要な項目が入力されていません"), 2 * is_refused, repr(text))
+            self.assertEqual(("Text", "kept") in self.fields(), is_refused)
 
     def test_the_gate_wants_a_user_and_the_module(self):
         self.assertEqual(Phone(self.site).open("trial").title, "ログイン")

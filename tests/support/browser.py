@@ -129,7 +129,17 @@ class Phone:
 
     def press(self, button):
         """The button of that name or text."""
-        self.leave_by(self.find("[type=submit]", button))
+        self.leave_by(self.find("[type=submit]:not(.unseen)", button))
+
+    def press_enter(self, name):
+        """In the field of that name."""
+        field = self.find(f'[name="{name}"]:not([type=hidden])')
+        self.leave_by(field, lambda: self.call(field + "/value", {"text": "\ue007"}))
+
+    def go_back(self):
+        """As the browser's own button does."""
+        self.call("/back", {})
+        self.wait(lambda: self.run("return document.readyState == 'complete'"))
 
     def download(self, text):
         """Follows a link to a file, and answers its name and bytes."""
@@ -139,9 +149,9 @@ class Phone:
                                        if path.suffix != ".crdownload"), None))
         return path.name, path.read_bytes()
 
-    def leave_by(self, element):
+    def leave_by(self, element, act=None):
         self.run("window.isLeft = true")
-        self.call(element + "/click", {})
+        act() if act else self.call(element + "/click", {})
         self.wait(lambda: self.run("return !window.isLeft && document.readyState == 'complete'"))
 
     def wait(self, ask, seconds=WAIT, pause=0.05):

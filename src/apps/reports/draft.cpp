@@ -10,6 +10,7 @@
 #include "apps/schedule/errors.h"
 #include "apps/schedule/stored_data.h"
 #include "foundation/values/flag.h"
+#include "server/refused_field.h"
 #include "server/uploads.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
@@ -247,8 +248,9 @@ void CheckDraft(MemberRule members) {
           kErrorBlankText);
   if (IsBuiltInEnabled(kTimeItem)) CheckTimes(draft, GetBuiltInUse(kTimeItem));
   for (const FormItem& item : ListItemsOf(draft)) {
-    Require(item.is_file || !item.is_necessary || !draft.GetValueAt(item.id).IsEmpty(),
-            kErrorBlankText);
+    if (item.is_file || !item.is_necessary || !draft.GetValueAt(item.id).IsEmpty()) continue;
+    NameRefusedField(HString::Formatted("%lu", item.id));
+    throw HServerException(kErrorBlankText);
   }
 }
 

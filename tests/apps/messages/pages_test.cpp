@@ -122,6 +122,17 @@ TEST_F(MessagePages, AFolderMovesAnywhereButIntoItself) {
   EXPECT_TRUE(move(inner, other));
 }
 
+TEST_F(MessagePages, AFileThatIsTooLargeIsToldTheLimit) {
+  site.Post("hanako", [] {
+    GetChildObject(*GetCurrentSystem().GetObject("Config"), "Cabinet")
+        .SetProperty("AttachedFileLimit", 2);
+  });
+  const Answer answer = phone.Upload("p=messages/write&r=Plexon&UseIFrame=1&Send=1",
+                                     {{"File", "photo.jpg", std::string(3000, 'x')}});
+  EXPECT_EQ(answer.error, 14906);
+  EXPECT_TRUE(answer.Shows("1つのファイルは 2 KB までです"));
+}
+
 TEST_F(MessagePages, EmptyingAFolderTellsWhenItsMinuteIsOver) {
   const auto empty = [] {
     EXPECT_EQ(CallCommand("MyFolder", "DeleteAllElements", {"unsent", 0, 0, "More"}), HValue(1));

@@ -11,8 +11,6 @@ class ProjectsTest(BrowserTest):
         leader.follow("プロジェクトを作る")
         leader.run("[...document.querySelectorAll('[name=Members]')].find(box => "
                    "box.parentNode.textContent.includes('高橋')).click()")
-        leader.press("Save")
-        leader.press("Again")  # it had no name
         leader.type(Name="新人研修")
         leader.press("Save")
         leader.follow("テーマを追加")

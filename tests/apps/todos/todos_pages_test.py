@@ -54,7 +54,6 @@ class EditTest(unittest.TestCase):
         self.phone.open("todos/edit&Date=da.2015.3.4")
         for blanks in "  ", "　", " 　":
             self.assertEqual(self.phone.submit("Save", Name=blanks).error, 10204)
-            self.phone.submit("Again")
         self.assertIn("2015/3/4", self.phone.submit("Save", Name="dated").text)
         self.open_to_do("dated")
         self.assertEqual(self.phone.submit("Save", {"LimitDate.Day": ""}).error, 10401)

@@ -11,7 +11,7 @@ def send_forms(phone):
     open_library(phone, "営業", "顧客", "朝日商事")
     assert "2名" in phone.submit("Press").text
     phone.follow("コメントを書く")
-    phone.submit("Save", NewComment="来週伺います。", File=("地図.txt", b"1"))
+    assert "地図.txt" in phone.submit("Save", NewComment="来週伺います。", File=("地図.txt", b"1")).text
     phone.follow("このコメントを削除")
     assert "来週伺います" not in phone.submit("Delete").text
     phone.submit("Begin")
@@ -21,8 +21,7 @@ def send_forms(phone):
     phone.submit("Save", First=Label("顧客名"))
     phone.follow("朝日商事")
     phone.submit("Begin")
-    phone.submit("Attach", File=("見積書.txt", b"2"))
-    assert "見積書.txt" in phone.submit("Save").text
+    assert "見積書.txt" in phone.submit("Save", File=("見積書.txt", b"2")).text
 
     open_library(phone, "経費", "駐車料金")
     phone.submit("Begin")

@@ -18,7 +18,7 @@ def send_forms(phone):
     phone.follow("宛先を追加")
     assert "高橋" in phone.submit("Add", UID=Label("高橋")).text
     phone.follow("コメントを書く")
-    assert "追伸" in phone.submit("Save", Data="追伸【秘】").text
+    assert "追伸.txt" in phone.submit("Save", Data="追伸【秘】", File=("追伸.txt", b"1")).text
     phone.follow("このコメントを削除")
     assert "追伸" not in phone.submit("Delete").text
     phone.submit("Unsubscribe")

@@ -27,8 +27,7 @@ def send_forms(phone):
     phone.open("projects/index")
     phone.follow("産業展示会")
     phone.follow("出展の方針")
-    phone.submit("Attach", File=("メモ.txt", b"1"))
-    phone.submit("Save", Comment="賛成です。")
+    assert "メモ.txt" in phone.submit("Save", Comment="賛成です。", File=("メモ.txt", b"1")).text
     phone.follow("このコメントを削除")
     assert "賛成です" not in phone.submit("Delete").text
 

@@ -20,8 +20,7 @@ def send_forms(phone):
     phone.submit("Save", SUID=[Label("高橋")])
     assert "鈴木" in phone.submit("Next").text
     assert "高橋" in phone.submit("Save").text
-    phone.submit("Attach", File=("配置図.txt", "【秘】".encode()))
-    phone.submit("Save", Comment="配置図です【秘】")
+    assert "配置図.txt" in phone.submit("Save", Comment="配置図です【秘】", File=("配置図.txt", "【秘】".encode())).text
     phone.submit("Save", Comment="書き損じ")
     phone.follow("このコメントを削除")
     assert "書き損じ" not in phone.submit("Delete").text

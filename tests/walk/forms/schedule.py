@@ -13,8 +13,7 @@ def send_forms(phone):
     assert "20:00～21:00" in phone.submit("Save").text
 
     phone.follow("コメントを書く")
-    phone.submit("Attach", File=("地図.txt", "駅の北口".encode()))
-    assert "地図" in phone.submit("Save", Data="地図です【秘】").text
+    assert "地図.txt" in phone.submit("Save", Data="地図です【秘】", File=("地図.txt", "駅の北口".encode())).text
     phone.follow("変更")
     phone.follow("件名・メモ")
     assert "二次会" in phone.submit("Save", Memo="二次会あり【秘】").text

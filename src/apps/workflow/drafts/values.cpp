@@ -11,6 +11,7 @@
 #include "foundation/exception.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/refused_field.h"
 #include "server/sent_arguments.h"
 #include "server/stored.h"
 #include "server/uploads.h"
@@ -64,20 +65,23 @@ void ReadValue(HObject& work, HObject& item, uint32_t field) {
   }
 }
 
-void CheckValue(HObject& item, Checks checks) {
+void CheckValue(HObject& item, uint32_t field, Checks checks) {
   const ItemType type = RequireType(item);
   if (checks == Checks::kNone || type == ItemType::kCalculation) return;
-  const auto check = [&](const char* key, bool is_number) {
+  const auto check = [&](const char* key, const char* field_format, bool is_number) {
     const HValue value = item.GetProperty(key);
     const bool is_missing = type == ItemType::kDate ? !value.GetDate().IsValid() : value.IsEmpty();
-    if (is_missing && checks == Checks::kAll && HasFlag(item, "Necessary")) {
-      throw HServerException(kErrorBlankText);
-    }
-    if (!is_missing && is_number && !IsNumber(value)) throw HWorkFlowException(kErrorNotANumber);
+    const bool is_refused_as_missing =
+        is_missing && checks == Checks::kAll && HasFlag(item, "Necessary");
+    const bool is_no_number = !is_missing && is_number && !IsNumber(value);
+    if (!is_refused_as_missing && !is_no_number) return;
+    NameRefusedField(HString::Formatted(field_format, field));
+    if (is_refused_as_missing) throw HServerException(kErrorBlankText);
+    throw HWorkFlowException(kErrorNotANumber);
   };
-  if (type != ItemType::kRouteSearch) return check(kValue, type == ItemType::kNumber);
-  if (RecordsPath(item)) check(kPathValue, false);
-  if (RecordsFare(item)) check(kFareValue, true);
+  if (type != ItemType::kRouteSearch) return check(kValue, "%lu", type == ItemType::kNumber);
+  if (RecordsPath(item)) check(kPathValue, "Path_%lu", false);
+  if (RecordsFare(item)) check(kFareValue, "Fare_%lu", true);
 }
 
 HValue GetValueIn(HObject& work, uint32_t definition_id) {
@@ -108,11 +112,13 @@ void ComposeItem(HObject& work, HObject& definition, Checks checks, HObject* ear
       GetField("FC%lu", field).IsEmpty()) {
     item.SetProperty(kValue, WorkFlowCopyAttachment(work, *earlier, carried.GetDWord()).GetOID());
   }
-  CheckValue(item, checks);
+  CheckValue(item, field, checks);
 }
 
 void CheckItemValues(HObject& work) {
-  for (HObject* item : ListMembers(work.GetObject(kItems))) CheckValue(*item, Checks::kAll);
+  for (HObject* item : ListMembers(work.GetObject(kItems))) {
+    CheckValue(*item, item->GetOID(), Checks::kAll);
+  }
 }
 
 }  // namespace workflow
@@ -120,7 +126,7 @@ void CheckItemValues(HObject& work) {
 void WorkFlowReadItemValues(HObject& work, Checks checks) {
   for (HObject* item : ListMembers(work.GetObject(kItems))) {
     ReadValue(work, *item, item->GetOID());
-    CheckValue(*item, checks);
+    CheckValue(*item, item->GetOID(), checks);
   }
 }
 

@@ -11,6 +11,7 @@
 #include "dbapp/schema/records/record_removal.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/values/comments/comment_editor.h"
+#include "server/refused_field.h"
 
 using namespace dbapp;
 
@@ -138,8 +139,13 @@ std::vector<uint32_t> HDBRecordEditor::EditValues(HDBRecord& record, const Recor
   std::vector<uint32_t> changed;
   for (HDBField* field : ListFields(root)) {
     const FieldPart part = edit.fields ? GetPart(*field, *edit.fields) : GetPart(*field, form_view);
-    if (CreateValueEditor(*field).EditValue(record, part)) changed.push_back(field->GetOID());
-    CheckDuplicates(update, *field);
+    try {
+      if (CreateValueEditor(*field).EditValue(record, part)) changed.push_back(field->GetOID());
+      CheckDuplicates(update, *field);
+    } catch (const HException&) {
+      NameRefusedField(HValue(field->GetOID()).GetString());
+      throw;
+    }
   }
   return changed;
 }

@@ -1,0 +1,76 @@
+#include "mobile/sent_forms.h"
+
+#include <string>
+
+#include "foundation/text/digest.h"
+#include "foundation/text/query.h"
+#include "foundation/text/text_functions.h"
+#include "mobile/mobile_server.h"
+#include "objectdb/model/target.h"
+#include "platform/random.h"
+#include "server/arguments.h"
+
+namespace {
+
+constexpr const char* kAnswer = "_Answer";
+constexpr const char* kUsedNumbers = "_Numbers";  // each with a blank behind it
+constexpr int32_t kNumberLength = 8;
+constexpr int32_t kKnownNumbers = 100;
+
+HString GetSessionText(const char* name) {
+  HSession* session = GetCurrentSystem().GetSession();
+  return session ? session->GetValues().GetProperty(name).GetString() : HString();
+}
+
+HString GetNumber() {
+  const HString number = HCGIArgs::GetInstance().GetValue(kFormNumber).GetString();
+  return number.GetLength() == kNumberLength ? number + " " : HString();
+}
+
+// Empty for a form with a password, which a stored digest would help to guess.
+HString MakeFormDigest() {
+  HString form;
+  for (const auto& [name, value] : GetMobileServer().GetSentForm()) {
+    if (IsSameName(name.View(), "Password")) return HString();
+    form.AppendFormat("%s=%s&", UrlEncodeForm(name.View()),
+                      UrlEncodeForm(value.GetString().View()));
+  }
+  for (const HFileItemHead& file : GetMobileServer().GetSentFiles()) {
+    form.AppendFormat("%s=%lu&", UrlEncodeForm(file.file_name.View()), file.size);
+  }
+  return Md5Hex(form.View());
+}
+
+}  // namespace
+
+// A letter in front keeps it a text: arguments that look like numbers become some.
+HString MakeFormNumber() { return "n" + platform::RandomHex(kNumberLength / 2).substr(1); }
+
+void RememberAnswer(const HString& target) {
+  HSession* session = GetCurrentSystem().GetSession();
+  if (!session) return;
+  const HString digest = MakeFormDigest();
+  if (!digest.IsEmpty()) session->GetValues().SetProperty(kAnswer, digest + " " + target);
+  const HString number = GetNumber();
+  if (number.IsEmpty() || WasFormSent()) return;
+  const HString numbers = GetSessionText(kUsedNumbers) + number;
+  session->GetValues().SetProperty(kUsedNumbers,
+                                   numbers.Right(kKnownNumbers * (kNumberLength + 1)));
+}
+
+void ForgetAnswer() {
+  if (GetSessionText(kAnswer).IsEmpty()) return;
+  GetCurrentSystem().GetSession()->GetValues().RemoveProperty(kAnswer);
+}
+
+HString FindAnswer() {
+  const HString answer = GetSessionText(kAnswer);
+  if (answer.IsEmpty()) return answer;
+  const HString digest = MakeFormDigest() + " ";
+  return answer.View().starts_with(digest.View()) ? answer.MidFrom(digest.GetLength()) : HString();
+}
+
+bool WasFormSent() {
+  const HString number = GetNumber();
+  return !number.IsEmpty() && GetSessionText(kUsedNumbers).Find(number.GetText()) >= 0;
+}

@@ -1,0 +1,105 @@
+"""A button does what it says, and the answer says what was done."""
+
+import unittest
+
+from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
+
+
+class ButtonsTest(BrowserTest):
+    def setUp(self):
+        super().setUp()
+        self.taro = self.take_phone(SMARTPHONE, "taro")
+
+    def start_message(self, subject):
+        self.taro.open("folders/list")
+        self.taro.follow("メッセージを書く")
+        self.taro.tick("鈴木")
+        self.taro.type(Subject=subject)
+
+    def count_sent(self, subject):
+        self.taro.open("folders/list&FID=Sent")
+        return self.taro.text().count(subject + "を選択")
+
+    def test_everybody_can_say_that_he_is_out(self):
+        for phone in self.taro, self.take_phone(FEATURE_PHONE, "misaki"):
+            phone.open("schedule/place")
+            phone.choose("Place", "外出")
+            phone.type(Detail="15時に戻ります")
+            phone.press("Save")
+            self.assertShows(phone, "外出 15時に戻ります")
+
+    def test_who_declines_leaves_the_meeting_to_the_others(self):
+        taro, misaki = self.taro, self.take_phone(SMARTPHONE, "misaki")
+        taro.open("schedule/day")
+        taro.follow("展示会の打ち合わせ")
+        taro.follow("抜ける・削除")
+        taro.take_picture("buttons-decline")
+        taro.press("Delete")
+        self.assertShows(taro, "予定から抜けました")
+        self.assertFalse(taro.shows("展示会の打ち合わせ"))
+        misaki.open("schedule/day")
+        misaki.follow("展示会の打ち合わせ")
+        misaki.follow("削除")
+        self.assertShows(misaki, "この予定を削除しますか")
+
+    def test_a_rejection_is_asked_for_and_told(self):
+        taro = self.taro
+        taro.open("workflow/index")
+        taro.follow("大阪")
+        taro.type(Comment="来月にしてください。")
+        taro.press("却下する")
+        taro.take_picture("buttons-reject")
+        taro.press("やめる")
+        taro.press("却下する")
+        self.assertEqual(taro.run("return document.querySelector('[name=Comment]').value"), "来月にしてください。")
+        taro.press("却下する")
+        self.assertShows(taro, "を却下しました。")
+
+    def test_a_message_is_sent_at_once_with_its_file_and_only_once(self):
+        taro = self.taro
+        self.start_message("価格表の件")
+        taro.attach("File", "prices.zip", b"prices")
+        taro.press("Send")
+        taro.follow("価格表の件")
+        self.assertEqual(taro.download("prices.zip"), ("prices.zip", b"prices"))
+
+        self.start_message("朝会の件")
+        taro.press("Send")
+        taro.go_back()
+        taro.press("Send")
+        self.assertShows(taro, "すでに送信済みです")
+        taro.take_picture("buttons-sent-twice")
+        self.assertEqual(self.count_sent("朝会の件"), 1)
+
+    def test_enter_presses_the_main_button(self):
+        self.start_message("Enterの件")
+        self.taro.press_enter("Subject")
+        self.assertShows(self.taro, "送信しました。")
+        self.taro.open("reports/start")
+        self.taro.press("Begin")
+        self.taro.type({self.taro.name_of("内容"): "押しました。"}, Subject="Enterの報告")
+        self.taro.press_enter("Subject")
+        self.assertShows(self.taro, "内容の確認")
+
+    def test_a_missing_field_is_named(self):
+        taro, misaki = self.taro, self.take_phone(FEATURE_PHONE, "misaki")
+        taro.open("todos/edit")
+        self.assertEqual(taro.run("return [...document.querySelectorAll(':invalid')].map(field => field.name).join()"), ",Name")
+        misaki.open("todos/edit")
+        misaki.type(Memo="午後に")
+        misaki.run("document.querySelector('[required]').required = false")  # these phones do not know it
+        misaki.press("Save")
+        misaki.take_picture("buttons-missing")
+        self.assertEqual(misaki.text().count("必要な項目が入力されていません"), 2)
+        self.assertEqual(misaki.run("return document.querySelector('[name=Memo]').value"), "午後に")
+
+    def test_nothing_ticked_is_said_in_one_way(self):
+        for page, button in (("todos/list", "Finish"), ("folders/list", "Move"), ("mail/folder&FID=Inbox", "Move"),
+                             ("notify/list", "Clear"), ("workflow/index", "Noted"), ("reports/pending", "Excuse")):
+            self.taro.open(page)
+            self.taro.press(button)
+            self.assertIn("何も選択されていません", self.taro.run("return document.querySelector('.warning').textContent"), page)
+
+
+if __name__ == "__main__":
+    unittest.main()
