@@ -7,6 +7,7 @@
 
 #include "apps/schedule/calendar/days.h"
 #include "commands/value_vector.h"
+#include "foundation/logs/operation_log.h"
 #include "foundation/page_restart.h"
 #include "foundation/page_state.h"
 #include "foundation/text/query.h"

@@ -9,6 +9,7 @@
 #include "apps/reports/form.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
+#include "objectdb/search/page_cutter.h"
 #include "objectdb/stores/database.h"
 
 using namespace reports;

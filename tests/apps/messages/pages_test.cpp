@@ -3,6 +3,7 @@
 #include "apps/messages/folders/memos.h"
 #include "apps/messages/folders/trash.h"
 #include "post_office.h"
+#include "server/stored.h"
 #include "support/phone.h"
 
 namespace {
@@ -124,7 +125,7 @@ TEST_F(MessagePages, AFolderMovesAnywhereButIntoItself) {
 
 TEST_F(MessagePages, AFileThatIsTooLargeIsToldTheLimit) {
   site.Post("hanako", [] {
-    GetChildObject(*GetCurrentSystem().GetObject("Config"), "Cabinet")
+    GetOrCreateChild(*GetCurrentSystem().GetObject("Config"), "Cabinet")
         .SetProperty("AttachedFileLimit", 2);
   });
   const Answer answer = phone.Upload("p=messages/write&r=Plexon&UseIFrame=1&Send=1",
