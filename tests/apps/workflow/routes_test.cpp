@@ -359,7 +359,7 @@ TEST_F(Routes, NobodyApprovesWhatHeHasNotSeenOrDoesTwoThingsAtOnce) {
   EXPECT_TRUE(bob.Post(first_version + "&Approve=1").Shows("処理していません"));
   EXPECT_EQ(bob.Post(seen() + "&Approve=1&Reject=1").error, 10201);
   EXPECT_EQ(bob.Post(seen() + "&Confirm=1&ResentConfirm=1").error, 16319);
-  EXPECT_TRUE(bob.Post(seen() + "&Approve=1").Shows("承認しました"));
+  EXPECT_TRUE(bob.Post(seen() + "&Approve=1").Shows("決裁しました"));
 }
 
 TEST_F(Routes, AnAgentConfirmsAndTheMemberTakesNote) {
