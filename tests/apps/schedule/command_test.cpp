@@ -65,6 +65,7 @@ TEST_F(CalendarCommand, ChecksTheDatesOfADraft) {
 }
 
 TEST_F(CalendarCommand, EntersEachKindFromTheDraft) {
+  site.Post("taro", [] { Set(kShowsGroups, 0); });
   Draft("DT", "SetDate=da.2024.5.1&EndDate=da.2024.5.3&SetTime=tm.9.0.0&EndTime=tm.0.0.0");
   EXPECT_EQ(ErrorOf([&] { Call("taro", "Entry", ""); }), 14309);
   Draft("MM", "Event=sred,Meet&Detail=plan&UID=" + Text(taro) + "&FID=" + Text(room));

@@ -39,6 +39,9 @@ HString GetText(HObject& object, const char* key) { return object.GetProperty(ke
 
 class UserAdministration : public testing::Test {
  protected:
+  UserAdministration() {
+    site.Post("", [] { HSystemLogic::GetPasswordConstraint()->SetProperty("MinLength", 0); });
+  }
   int32_t Refusal(const UserName& user, const std::function<void()>& work) {
     return ErrorOf([&] { site.Post(user, work); });
   }

@@ -201,7 +201,7 @@ TEST_F(ConnectionMode, ThreeKeepsUsersAndSettingsAndAddsTheSupportUsers) {
   WriteProfile(site_.hanako, "LargeRecord");
   Convert(Connection::kShared, [&] {
     EXPECT_EQ(Main("Config/Support/UIDs"), "71 72");
-    EXPECT_EQ(Main("Config/PasswordConstraint"), "");
+    EXPECT_EQ(Main("Config/PasswordConstraint"), "MinLength=8");
     EXPECT_EQ(Results(), "CommonLink=1 ExtraWhiteList=1 NotifyURL=1 Personal=1 Support=1");
   });
   EXPECT_TRUE(site_.Get("boss", [&] { return HasEditAccessById(library_); }));
