@@ -125,7 +125,8 @@ TEST_F(AddressLists, TheirOwnBookWinsOverThatOfTheRequest) {
       EXPECT_EQ(ListIdsOf(OpenList(GetPersonIndex(), {{"Rows", 9}, {"BID", book}})), expected);
     }
     EXPECT_EQ(ListIdsOf(OpenList(GetNameIndex(), {{"Head", "b"}, {"BID", 0}})), Ids());
-    EXPECT_EQ(ListIdsOf(OpenList(GetNameIndex(), {{"BID", HValue()}})), Ids{company});
+    EXPECT_EQ(ListIdsOf(OpenList(GetNameIndex(), {{"Head", "b"}, {"BID", HValue()}})),
+              Ids{company});
   });
 }
 
