@@ -239,11 +239,12 @@ TEST_F(Restart, KeepsTheUploadsAndDropsTheirSteps) {
   };
   // Nobody's files are written before a living session is named.
   const std::string session = Browser(installation_).Post(kAnn, [] {
-    return GetCurrentSystem().GetSession()->GetId();
+    HSystem& system = GetCurrentSystem();
+    return HString(system.GetSessionCookieName()) + "=" + system.GetSession()->GetId();
   });
   const Request request = {
       .method = "POST",
-      .query = "UseIFrame=1&a=" + session,
+      .query = "UseIFrame=1&" + session,
       .body = "--B\r\nContent-Disposition: form-data; name=File; filename=sent\r\n\r\nx\r\n--B--",
       .type = "multipart/form-data; boundary=B"};
   EXPECT_THAT(installation_.Serve(request, page), EndsWith("\r\nsent"));
