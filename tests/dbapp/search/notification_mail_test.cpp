@@ -141,11 +141,11 @@ print(*mail.get_content().splitlines()[1:3]))";
             expected.View());
 }
 
-TEST_F(LibraryMail, ItBecomesANoticeHereAndANotificationWhereThePhraseIsShared) {
+TEST_F(LibraryMail, ItComesWithANoticeHereAndIsANotificationWhereThePhraseIsShared) {
   Do([&] { AddRecord(); });
   const std::string mail = ReadSent("1.eml");
 
-  EXPECT_EQ(Receive(site_, mail), 0u);
+  EXPECT_EQ(Receive(site_, mail), 1u);
   EXPECT_EQ(CountExternal(site_), 0u);
   site_.Post("hanako", [&] {
     HTarget* notice = HPersonalLogic::FindRecordNotice(library_, 1);

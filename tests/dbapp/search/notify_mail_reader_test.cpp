@@ -142,7 +142,7 @@ TEST(NotifyMailReader, WhatItsOwnHeadersLeaveOutComesFromTheMail) {
         {"Text/Plain; format=flowed;\r\n charset=\"Shift_JIS\"", "quoted-printable", "=82=A0",
          "あ"},
         {"text/plain; charset=UTF-8", "Base64", "44GC\r\n44", "あ"},
-        {"text/plain", "8bit", "text", ""},
+        {"text/plain; charset=UTF-8", "8bit", "本文", "本文"},
         {"text/html", "7bit", "text", ""},
     };
     for (const auto& [type, encoding, body, abstract] : bodies) {

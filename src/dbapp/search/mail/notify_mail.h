@@ -1,5 +1,5 @@
 // Recognises the notification mails among those that a user receives (see notify_headers.h), and
-// keeps them as notices instead of mail.
+// makes notices of them.
 #pragma once
 
 #include <cstdint>
@@ -22,12 +22,11 @@ class HNotifyMail {
   // Whether this is a notification that names its application and a link, and has a valid digest or
   // an allowed link. The body may be cut short.
   bool Load(std::string_view header, std::string_view body, int32_t receive_time);
-  // Keeps what was loaded; false when it is to stay a mail.
+  // Makes a notice of what was loaded; false when it is to stay a mail, too.
   virtual bool Consume() { return false; }
 
   // What its own headers leave out comes from the mail's sender, subject and date, and from a plain
-  // text that has travelled in 7 bits. Japanese text in UTF-8, as libraries send it, travels in 8
-  // bits and so gives no abstract.
+  // text.
   const ExternalNotifyData& GetData() const { return mail_.data; }
   const HString& GetNotifyVersion() const { return mail_.version; }
   bool VerifyDigest() const;
@@ -66,8 +65,8 @@ class HNotifyMail {
   Mail mail_;
 };
 
-// For the user of this moment: a mail of this installation becomes the notice of its record or
-// library, any other an external notification.
+// For the user of this moment: a mail of this installation also gives the notice of its record or
+// library, and any other becomes an external notification instead.
 class HNotifyMailPersonal : public HNotifyMail {
  public:
   bool Consume() override;
