@@ -84,16 +84,44 @@ TEST_F(ReceivingMail, WhatIsLeftOnTheServerComesOnceAndGoesAfterItsDays) {
             0);
 }
 
-TEST_F(MailSite, AMessageWithoutAnIdIsNeverTakenForOneThatWasReceived) {
-  Do([] { SetLeave(AddAccount(1, 1), Form("Leave=1&LeaveSpan=3")); });
-  for (const char* subject : {"first", "second"}) {
+// Taro's account leaves its mail on a server that has one message at a time, with the id he wants.
+class ServerWithIds : public MailSite {
+ protected:
+  ServerWithIds() {
+    account = Do([] {
+      HObject& added = AddAccount(1, 1);
+      SetLeave(added, Form("Leave=1&LeaveSpan=3"));
+      return added.GetOID();
+    });
+  }
+
+  void Receive(const std::string& subject, const std::string& uid) const {
     const ScriptedServer server({"+OK\r\n", "+OK\r\n", "+OK\r\n", "+OK 1 99\r\n",
-                                 "+OK\r\n1 \r\n.\r\n", "+OK\r\n1 99\r\n.\r\n",
+                                 "+OK\r\n1 " + uid + "\r\n.\r\n", "+OK\r\n1 99\r\n.\r\n",
                                  "+OK\r\n" + MakeMail(subject) + ".\r\n", "+OK\r\n"});
     Do([&] { GetMailServers().GetHead()->SetProperty("POP3Port", server.GetPort()); });
     Command("Receive");
   }
+
+  uint32_t account = 0;
+};
+
+TEST_F(ServerWithIds, AMessageWithoutAnIdIsNeverTakenForOneThatWasReceived) {
+  for (const char* subject : {"first", "second"}) Receive(subject, "");
   EXPECT_THAT(Subjects("Inbox"), UnorderedElementsAre("first", "second"));
+}
+
+TEST_F(ServerWithIds, AnotherMailboxMayCountFromOneAgain) {
+  Receive("first", "1");
+  Do([] { GetMailServers().GetHead()->SetProperty("POP3", "localhost"); });
+  Receive("from another server", "1");
+  Do([&] { GetLoginMailAccount(account).SetProperty("Name", "jiro"); });
+  Receive("of another user", "1");
+  // Older data does not tell where its ids come from.
+  Do([&] { GetAccountState(account).RemoveProperty("POP3"); });
+  Receive("known", "1");
+  EXPECT_THAT(Subjects("Inbox"),
+              UnorderedElementsAre("first", "from another server", "of another user"));
 }
 
 TEST_F(ReceivingMail, ARunKeepsToItsBudgetAndListsWhatIsTooLarge) {

@@ -35,12 +35,12 @@ void ForgetRemovedAccounts() {
   }
 }
 
-// Older data has the ids without their times.
+// Older data has the ids without their times, and without the mailbox that they come from.
 void LoadKnownUids(HQXAccountItem& account) {
   HTarget& state = HMailLogic::GetAccountState(account.id);
   const HVector* uids = AsVector(state.GetObject(kKnownUids));
   const HVector* times = AsVector(state.GetObject(kReceivedTimes));
-  if (!uids) return;
+  if (!uids || (HasValue(state, mailer::kPop3Host) && !IsStateOf(state, account.mailbox))) return;
   const bool has_times = times && times->GetCount() == uids->GetCount();
   account.known_uids.reserve(uids->GetCount());
   for (int32_t i = 0; i < uids->GetCount(); ++i) {
@@ -59,6 +59,11 @@ HMailReceiveContext::HMailReceiveContext(Strictness strictness)
       capacity(HMailLogic::GetMailUserLimit(user_id)) {
   ForgetRemovedAccounts();
   for (HQXAccountItem& account : accounts) LoadKnownUids(account);
+}
+
+bool mail::IsStateOf(HObject& state, const mailer::Pop3Mailbox& mailbox) {
+  return IsSameName(GetText(state, mailer::kPop3Host), mailbox.host) &&
+         GetText(state, mailer::kLoginName) == mailbox.user;
 }
 
 HString mail::ToStoredUid(const HString& uid) { return IsValidUtf8(uid) ? uid : ToHex(uid); }

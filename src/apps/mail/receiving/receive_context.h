@@ -53,9 +53,12 @@ namespace mail {
 inline constexpr char kNewMails[] = "NewMails";
 inline constexpr char kNotifyMails[] = "NotifyMails";
 
-// Of an account's state: two lists in the same order.
+// Of an account's state: two lists in the same order. The server and the log-in name that the ids
+// come from stand beside them, under the same keys as in a server and an account.
 inline constexpr char kKnownUids[] = "UIDs";
 inline constexpr char kReceivedTimes[] = "ReceivedTimeStamps";
+// Another server may count from 1 again.
+bool IsStateOf(HObject& state, const mailer::Pop3Mailbox& mailbox);
 
 // A server's unique id as it comes back from a store, which holds nothing but valid text.
 HString ToStoredUid(const HString& uid);

@@ -24,7 +24,12 @@ void RememberReceived(const HQXAccountItem& account, const Download& download) {
   HVector& times = GetOrCreateValues(state, kReceivedTimes);
   // Most runs change nothing, and the lists can be long.
   const auto staying = account.leave ? std::ssize(download.received) : 0;
-  if (download.files.empty() && uids.GetCount() == staying && times.GetCount() == staying) return;
+  if (download.files.empty() && uids.GetCount() == staying && times.GetCount() == staying &&
+      IsStateOf(state, account.mailbox)) {
+    return;
+  }
+  state.SetProperty(mailer::kPop3Host, account.mailbox.host);
+  state.SetProperty(mailer::kLoginName, account.mailbox.user);
   uids.RemoveAll();
   times.RemoveAll();
   if (!account.leave) return;
