@@ -111,6 +111,25 @@ TEST_F(MailFilters, SpamIsSetAsideByTheSystemsConditionsAndByTheUsersSenders) {
   EXPECT_EQ(File("h", "From: seller@b.example\r\n"), "inbox");
 }
 
+TEST_F(MailFilters, ASenderIsSpamUntilHisMailIsTakenBack) {
+  const auto mark = [&](const std::string& subject, const std::string& fields) {
+    const uint32_t id = Store(MakeMail(subject, 0, fields));
+    Do([&] { MarkAsSpam(id); });
+    return id;
+  };
+  mark("a", "From: <@>\r\n");
+  mark("b", "From: seller@\r\n");
+  mark("c", "From: Other <other@b.example>\r\n");
+  const uint32_t mistaken = mark("d", "From: Ken <ken@a.example>\r\n");
+  EXPECT_EQ(Subjects("Trash").size(), 4u);
+  EXPECT_EQ(File("e", "From: jiro@a.example\r\n"), "inbox");
+  EXPECT_EQ(File("f"), "trash");
+
+  Command("MoveElements", "PID=Inbox&EID=" + Id(mistaken));
+  EXPECT_EQ(File("g"), "inbox");
+  EXPECT_EQ(File("h", "From: other@b.example\r\n"), "trash");
+}
+
 class MailSearch : public MailSite {
  protected:
   // Three mails in the inbox, one below it, one in an own folder, one in the trash, and a note.

@@ -41,6 +41,12 @@ def send_forms(phone):
     phone.submit("Delete")
     assert "1件のメールを削除しました" in phone.submit("Confirm").text
 
+    read(phone, "Inbox", "担当変更のご挨拶")
+    assert "「ごみ箱」に入ります" in phone.submit("Spam").text
+    assert "迷惑メールにしました" in phone.submit("Confirm").text
+    read(phone, "Trash", "担当変更のご挨拶")
+    assert "登録から外しました" in phone.submit("Move", PID=Label("受信箱")).text
+
     phone.open("mail/top")
     assert "価格表" in phone.submit("検索", Words="小林").text
     assert "大きい順" in phone.submit("BySize").text

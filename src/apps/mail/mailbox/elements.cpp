@@ -3,6 +3,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/address_history.h"
 #include "apps/mail/mailbox/deletion_log.h"
+#include "apps/mail/mailbox/filters.h"
 #include "apps/mail/mailbox/size_index.h"
 #include "apps/mail/mailbox/trash.h"
 #include "foundation/error_codes.h"
@@ -147,7 +148,12 @@ bool MoveElement(HTarget& element, HMyFolder& folder) {
 
 void MoveElements(std::span<const uint32_t> ids, uint32_t folder_id) {
   HMyFolder& folder = GetFolder(folder_id);
-  for (const uint32_t id : ids) MoveElement(GetElementOrThrow(id), folder);
+  const HMyFolder* spam_folder = GetFilterFolder(GetPersonalSpamFilter());
+  for (const uint32_t id : ids) {
+    HTarget& element = GetElementOrThrow(id);
+    const bool was_spam = IsMailElement(element) && &GetFolderOf(element) == spam_folder;
+    if (MoveElement(element, folder) && was_spam) RemoveSenderFromSpamFilter(element);
+  }
 }
 
 void MarkRead(uint32_t id) {

@@ -50,6 +50,10 @@ std::vector<HString> GetFieldValues(HObject& mail, const HString& field) {
   return values;
 }
 
+bool IsWholeAddress(std::string_view address) {
+  return address.find('@') != 0 && address.find('@') != address.npos && !address.ends_with('@');
+}
+
 enum class Verdict { kSpam, kUndecided, kNoSpam };
 
 // Any one condition makes spam. Without "OR", one that cannot be tested acquits the mail.
@@ -178,6 +182,7 @@ void StorePersonalSpamFilter(const HProperties& form, uint32_t folder_id) {
 
 void AddSenderToSpamFilter(uint32_t element_id) {
   const Condition added = {kFrom, GetText(GetElementOrThrow(element_id), "FromMail"), "CO"};
+  if (!IsWholeAddress(added.pattern)) return;
   HTarget& filter = GetPersonalSpamFilter();
   Rule rule = ReadRule(filter);
   // "CO" minds the case, so a condition with other letters would not catch this sender.
@@ -191,6 +196,17 @@ void AddSenderToSpamFilter(uint32_t element_id) {
   }
   rule.conditions.push_back(added);
   EnableSpamFilter(filter, std::move(rule));
+}
+
+void RemoveSenderFromSpamFilter(HObject& mail) {
+  HTarget& filter = GetPersonalSpamFilter();
+  Rule rule = ReadRule(filter);
+  const HString sender = GetText(mail, kFrom);
+  const size_t removed = std::erase_if(rule.conditions, [&sender](const Condition& each) {
+    return IsSameName(each.field, kFrom) && IsSameName(each.operation, "CO") &&
+           MatchCondition(sender, each.pattern, each.operation);
+  });
+  if (removed > 0) EnableSpamFilter(filter, std::move(rule));
 }
 
 void MarkAsSpam(uint32_t element_id) {

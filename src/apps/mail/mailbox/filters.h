@@ -54,9 +54,12 @@ void StoreSystemSpamFilter(const HProperties& form);
 void StorePersonalSpamFilter(const HProperties& form, uint32_t folder_id);
 // The step that both share.
 void StoreSpamFilter(HTarget& filter, filters::Rule rule);
+// Does nothing for a sender without a whole address, which would catch the mail of others too.
 void AddSenderToSpamFilter(uint32_t element_id);
 // The same, and the mail moves to the filter's folder; HServerException 501 without one.
 void MarkAsSpam(uint32_t element_id);
+// Removes the conditions of the user's spam filter that look for a part of this mail's "From".
+void RemoveSenderFromSpamFilter(HObject& mail);
 
 // The form also has "uidCount" with "uid0"…, and "addressCount" with "address0"…. HQXException
 // 14712 for more than 20 rules, 14713 for more than 1000 conditions.
