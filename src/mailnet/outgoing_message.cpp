@@ -6,6 +6,7 @@
 #include "foundation/text/base64.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/named_table.h"
 #include "mailnet/header_words.h"
 #include "mailnet/mail_date.h"
 #include "platform/clock.h"
@@ -54,6 +55,20 @@ std::string ToBase64Lines(std::string_view bytes) {
   std::string lines = EncodeBase64(bytes, kBase64Line);
   if (!lines.empty() && !lines.ends_with('\n')) lines += "\r\n";
   return lines;
+}
+
+// Whether a text consists of ASCII in lines that every server passes on unchanged.
+bool CanTravelAsItIs(std::string_view text) {
+  while (!text.empty()) {
+    const size_t end = std::min(text.find("\r\n"), text.size());
+    const std::string_view line = text.substr(0, end);
+    if (end > kMaxLine || !IsAsciiString(line) ||
+        line.find_first_of(std::string_view("\r\n\0", 3)) != line.npos) {
+      return false;
+    }
+    text.remove_prefix(std::min(end + 2, text.size()));
+  }
+  return true;
 }
 
 std::string MakeBoundary() { return "------------" + platform::RandomHex(16); }
@@ -165,10 +180,17 @@ void COutgoingMessage::SetBody(std::string_view body, const HString& content_typ
 void COutgoingMessage::AddAttachment(std::string data, const HString& content_type,
                                      std::string_view name, bool is_inline) {
   RequireCharsetFor(name);
-  attachments_.push_back(
-      {std::move(data),
-       IsContentType(content_type) ? content_type : HString("application/x-unknown"), name,
-       is_inline});
+  Attachment attachment = {
+      {},
+      IsContentType(content_type) ? content_type : HString("application/x-unknown"),
+      name,
+      is_inline};
+  if (IsSameName(content_type, "message/rfc822")) {
+    attachment.is_encoded = !CanTravelAsItIs(data);
+    if (attachment.is_encoded) attachment.content_type = "application/octet-stream";
+  }
+  attachment.data = std::move(data);
+  attachments_.push_back(std::move(attachment));
 }
 
 bool COutgoingMessage::WriteMessage(const HString& host, const Writer& write) const {
@@ -180,6 +202,10 @@ bool COutgoingMessage::WriteMessage(const HString& host, const Writer& write) co
   for (const Attachment& attachment : attachments_) {
     if (!write("--" + boundary + "\r\n" + FormatAttachmentHeader(attachment) + "\r\n"))
       return false;
+    if (!attachment.is_encoded) {
+      if (!write(attachment.data) || !write("\r\n")) return false;
+      continue;
+    }
     constexpr size_t kBlock = kBase64Line / 4 * 3 * 1024;  // whole lines
     for (std::string_view rest = attachment.data; !rest.empty();
          rest.remove_prefix(std::min(kBlock, rest.size())))
@@ -261,7 +287,9 @@ std::string COutgoingMessage::FormatAttachmentHeader(const Attachment& attachmen
       text += std::string("; charset=") + charset;
   const std::string name = attachment.name.IsEmpty() ? "" : QuoteName(attachment.name, charset_);
   if (!name.empty()) text += ";\r\n name=" + name;
-  text += "\r\nContent-Transfer-Encoding: base64\r\nContent-Disposition: ";
+  text += "\r\nContent-Transfer-Encoding: ";
+  text += attachment.is_encoded ? "base64" : "7bit";
+  text += "\r\nContent-Disposition: ";
   text += attachment.is_inline ? "inline" : "attachment";
   if (!name.empty()) text += "; filename=" + name;
   return text + "\r\n";

@@ -74,6 +74,8 @@ class COutgoingMessage {
     HString content_type;
     HString name;
     bool is_inline;
+    // A mail travels as it is: nothing may encode one within another.
+    bool is_encoded = true;
   };
 
   bool Fail(MailError error);

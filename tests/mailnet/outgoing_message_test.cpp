@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "mailnet/mime_entity.h"
 #include "support/mail_servers.h"
 
 namespace {
@@ -57,6 +58,35 @@ TEST(OutgoingMessage, ReadsBackWholeInAnotherProgram) {
                   "text/html <p>こんにちは</p>\nx*2000\n"
                   "image/jpeg 山と川とそのほかの長い名前の写真.jpg 76800 True\n"
                   "application/x-unknown a \"b\" \\ c.bin 76800 True\n");
+  }
+}
+
+TEST(OutgoingMessage, EncodesNoMailThatItCarries) {
+  const std::string plain = "Subject: inner\r\n\r\n.dot\r\n" + std::string(998, 'x');
+  const struct {
+    std::string mail;
+    std::string type;
+  } cases[] = {
+      {plain, "message/rfc822"},
+      {plain + "y", "application/octet-stream"},
+      {"Subject: 内\r\n\r\n", "application/octet-stream"},
+      {"Subject: a\n\nb", "application/octet-stream"},
+  };
+  for (const auto& [mail, type] : cases) {
+    COutgoingMessage message;
+    message.SetBody("see", "text/plain");
+    message.AddAttachment(mail, "message/rfc822", "inner.eml");
+    CMIMEEntity outer;
+    outer.Load(Write(message));
+    ASSERT_EQ(outer.GetParts().size(), 2u);
+    CMIMEEntity& part = outer.GetParts()[1];
+    EXPECT_EQ(part.FindHeaderField("Content-Type")->substr(0, type.size()), type);
+    EXPECT_EQ(part.FindHeaderField("Content-Transfer-Encoding"),
+              type == "message/rfc822" ? "7bit" : "base64");
+    EXPECT_EQ(part.GetParameterValue("Content-Disposition", "filename"), "inner.eml");
+    std::string bytes;
+    part.GetRawBody(bytes);
+    EXPECT_EQ(bytes, mail);
   }
 }
 
