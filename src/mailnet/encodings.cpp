@@ -34,6 +34,19 @@ size_t FindMiddle(std::string_view text, size_t low, size_t high) {
   return middle < high ? middle : 0;
 }
 
+// Row 13 of its table holds "①", "㈱" and the like. The converter writes them, but the charset has
+// none there, and strict readers refuse the whole text.
+bool HasRow13(std::string_view jis) {
+  constexpr char kRow13 = ' ' + 13;
+  bool is_double = false;
+  while (!jis.empty()) {
+    if (jis[0] == '\x1b') is_double = jis.substr(1, 1) == "$";
+    if (is_double && jis[0] == kRow13) return true;
+    jis.remove_prefix(std::min<size_t>(jis[0] == '\x1b' ? 3 : is_double ? 2 : 1, jis.size()));
+  }
+  return false;
+}
+
 }  // namespace
 
 void EncodeQuotedPrintable(CByteBuffer& out, std::string_view text) {
@@ -91,7 +104,8 @@ bool CharsetEncoder::CanEncode(std::string_view text) const {
   HByteString bytes;
   bool unmappable = false;
   // Asked for references, the converter does not pass off similar characters as those of the text.
-  return ConvertToCharset(text, converter_.get(), bytes, true, &unmappable) && !unmappable;
+  return ConvertToCharset(text, converter_.get(), bytes, true, &unmappable) && !unmappable &&
+         !(IsSameName(name_, "ISO-2022-JP") && HasRow13(bytes));
 }
 
 std::string CharsetEncoder::Encode(std::string_view text) const {

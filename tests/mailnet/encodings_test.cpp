@@ -71,10 +71,15 @@ TEST(CharsetEncoder, CutsTextIntoWholePiecesThatFit) {
       ASSERT_EQ(read.substr(0, text.size() - 5), text.substr(0, text.size() - 5))
           << charset << " " << limit;
     }
-    EXPECT_FALSE(CharsetEncoder("ISO-2022-JP").CanEncode("😀"));
-    EXPECT_FALSE(CharsetEncoder("ISO-2022-JP").CanEncode("ｱ"));
-    EXPECT_TRUE(CharsetEncoder("ISO-2022-JP").CanEncode("あ①"));
   }
+}
+
+TEST(CharsetEncoder, KnowsWhatTheMailOfJapanLacks) {
+  const CharsetEncoder encoder("ISO-2022-JP");
+  for (const char* lacking : {"😀", "ｱ", "あ①", "㈱山田", "第Ⅲ章"})
+    EXPECT_FALSE(encoder.CanEncode(lacking)) << lacking;
+  for (const char* known : {"a-1", "日本語 - 「ー」\nabc-", "今日は"})
+    EXPECT_TRUE(encoder.CanEncode(known)) << known;
 }
 
 TEST(ExifOrientation, IsFoundBehindOtherSegments) {
