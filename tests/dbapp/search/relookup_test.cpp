@@ -142,6 +142,34 @@ TEST_F(ReLookups, ChangeNothingThatTheVisitorMayNotReadThereOrWriteHere) {
   EXPECT_THAT(Prices(), ElementsAre(5.0));
 }
 
+TEST_F(ReLookups, EmptyNoValueThatMayComeFromARecordHiddenFromTheVisitor) {
+  Edit([&] {
+    AddArticle("tea", 5);
+    for (const char* code : {"tea", "coffee", "unknown"}) AddOrder(code);
+  });
+  site_.Post("taro", [&] { AddArticle("coffee", 3); });
+  Edit([&] {
+    GetOrCreateLibraryAllAccess(articles_).GetOrCreateQueryAccess();
+    HDBSearchDraft draft;
+    draft.AddTextCondition(1, their_code_, "coffee", "EQ");
+    SetConditionsFromDraft(GetOrCreateLibraryQueries(articles_).AddNew(), draft);
+  });
+  Run({}, "taro");
+  EXPECT_THAT(Prices(), ElementsAre(kOldPrice, 3.0, kOldPrice));
+
+  Edit([&] {
+    GetLibraryRoot(articles_).RemoveObject("AllAccess");
+    SetLibraryAccessEntry(articles_, "All", 0);
+    SetLibraryAccessEntry(articles_, boss_, HDBRights::kFull);
+    SetLibraryAccessEntry(articles_, "Creator", HDBRights::kRead);
+    EditRecord(articles_, 2, {{their_price_, 4.0}});
+  });
+  Run({}, "taro");
+  EXPECT_THAT(Prices(), ElementsAre(kOldPrice, 4.0, kOldPrice));
+  Run();
+  EXPECT_THAT(Prices(), ElementsAre(5.0, 4.0, HValue()));
+}
+
 TEST_F(ReLookups, OverSeveralBatchesKeepNothingWhenTheyEndInADuplicate) {
   AddManyOrders();
   Edit([&] {

@@ -38,11 +38,14 @@ class Lookups {
 
   HTarget& root_;
   HDBFieldRelation& relation_;
+  bool sees_all_related_;
   std::vector<Lookup> lookups_;
 };
 
 Lookups::Lookups(HTarget& root, HDBFieldRelation& relation) : root_(root), relation_(relation) {
   HTarget& related_root = Require(relation.GetRelatedRoot());
+  sees_all_related_ = GetRecordScope(related_root, HDBRights::kRead) == RecordScope::kAll &&
+                      !IsLimitedToQueries(related_root);
   for (auto* field : ListMembers<HDBField>(relation.GetRelation(HDBFieldRelation::kLookupFields))) {
     if (!IsPartWritable(*field) || field->GetTypeCode() == HDBFieldType::kRelation) continue;
     const uint32_t related_id = field->GetProperty(HDBField::kRelatedField).GetDWord();
@@ -59,6 +62,8 @@ std::vector<uint32_t> Lookups::ListFieldIds() const {
 
 void Lookups::Refresh(HDBRecord& record) const {
   HDBRecord* related = FindRelatedRecords(root_, relation_, record);
+  // The values may come from a record that the visitor does not see, and everybody reads them.
+  if (!related && !sees_all_related_) return;
   const RecordUpdate update(root_, record);
   for (const Lookup& lookup : lookups_) {
     if (related && !(lookup.related_field && IsPartReadable(*lookup.related_field))) continue;
