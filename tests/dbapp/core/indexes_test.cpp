@@ -309,8 +309,12 @@ TEST_F(Indexes, ADefaultOrderThatNamesNoIndexIsThatOfTheRecordNumber) {
     DeleteField(library_, field);
     return HValue(field).GetString();
   });
+  const HString field_without_index = site_.Post("taro", [&] {
+    return HValue(CreateField(library_, Form("Type=Number&Name=Price"))).GetString();
+  });
   site_.Get("taro", [&] {
-    for (const char* word : {"", "r", "x", "c", "CTime", deleted_field.GetText()}) {
+    for (const char* word :
+         {"", "r", "x", "c", "CTime", deleted_field.GetText(), field_without_index.GetText()}) {
       EXPECT_THAT(ListPage(BuildRecordRowSet(library_, {.order = {word}})), ElementsAre(3, 2, 1))
           << word;
     }

@@ -31,11 +31,14 @@ RecordOrder ChooseOrder(HTarget& root, const RecordListRequest& request) {
   HDBField* field = FindLibraryField(root, id);
   // A library's default may still name a field that was deleted.
   if (!field) return id == 0 || FindSortDefinition(root, id) ? wanted : by_number;
-  if (field->GetTypeCode() != HDBFieldType::kCurTimeCalc) return wanted;
+  // It may also name one that has no index, or has lost it since.
+  if (field->GetTypeCode() != HDBFieldType::kCurTimeCalc) {
+    return field->HasSortIndex() ? wanted : by_number;
+  }
   // The distance from now has no index. It goes by the date that it is calculated from, the other
   // way round when that is subtracted.
   HDBField* date = GetCurTimeCalcOperandField(root, *field);
-  if (!date) return by_number;
+  if (!date || !date->HasSortIndex()) return by_number;
   const bool is_subtracted = FindFormula(*field)->GetOperand(0).GetDWord() != date->GetOID();
   return {date->GetOID(), wanted.ascending != is_subtracted};
 }
