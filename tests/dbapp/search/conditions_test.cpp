@@ -314,6 +314,7 @@ TEST_F(SearchConditions, FuzzyIgnoresWidthAndKanaButKeepsSignsAndDigits) {
           {"DateTime", "EQ", "２０１９／１１／２ １０：００", "1"},
           {"Age", "EQ", "２,２,０", "1"},
           {"0", "EQ", "-5", "1"},
+          {"0", "EQ", "−5", "1"},
       },
       TextMatching::kFuzzy);
 }

@@ -20,8 +20,12 @@ namespace {
 
 HDBValueGetterFactory& Getters() { return HDBValueGetterFactory::GetInstance(); }
 
-bool StartsWithMinus(std::string_view text) {
-  return text.starts_with('-') || text.starts_with("−") || text.starts_with("－");
+// The sign that a negative number begins with, in any width; empty without one.
+std::string_view FindMinus(std::string_view text) {
+  for (const std::string_view minus : {"-", "−", "－"}) {
+    if (text.starts_with(minus)) return minus;
+  }
+  return {};
 }
 
 using TextCondition = Condition (*)(const Comparison& comparison, HDBField& field,
@@ -173,8 +177,10 @@ Condition Comparison::WithFieldText(const SearchedField& searched, const HString
 
 HString Comparison::PrepareOperand(const HString& text) const {
   if (matching == TextMatching::kExact) return text;
-  // Hyphens vanish from search keys, but a number keeps its sign.
-  return StartsWithMinus(text) ? "-" + MakeSearchKey(text) : MakeSearchKey(text);
+  // Search keys drop some hyphens and keep others, but a number has one sign.
+  const std::string_view minus = FindMinus(text);
+  const HString key = MakeSearchKey(text.View().substr(minus.size()));
+  return minus.empty() ? key : "-" + key;
 }
 
 HString Comparison::PrepareDateTimeOperand(const HString& text) const {
