@@ -52,6 +52,29 @@ TEST(HtmlSanitizer, HarmlessFormattingSurvives) {
   for (const auto& test : cases) EXPECT_EQ(Sanitize(test.html), test.result) << test.html;
 }
 
+TEST(HtmlSanitizer, WhatIsLeftOutEndsWhereBrowsersEndIt) {
+  const struct {
+    const char* html;
+    const char* result;
+  } cases[] = {
+      {"<svg/>a", "a"},
+      {"<svg><g/><path></svg>a", "a"},
+      {"<svg>x<p>a", "<p>a</p>"},
+      {"<svg><desc><p>x</p></desc>y</svg>a", "a"},
+      {"<!--x--!>a", "a"},
+      {"<!--->a", "a"},
+      {"<div><form>x</div>a", "<div></div>a"},
+      {"<div><form><div>x</div>y</div>a", "<div></div>a"},
+      {"<span><div><form>x</span>y</div>a", "<span><div></div>a</span>"},
+      {"<form>x<form>y</form>a", "a"},
+      {"<p>a<form>x</p>y</form>b", "<p>a</p>b"},
+      {"<table><tr><td><form>x<td>a</table>", "<table><tr><td></td><td>a</td></tr></table>"},
+      {"<table><form><tr><td>a</form></table>", "<table><tr><td>a</td></tr></table>"},
+      {"<div><object>x</div>y</object>a</div>", "<div>a</div>"},
+  };
+  for (const auto& test : cases) EXPECT_EQ(Sanitize(test.html), test.result) << test.html;
+}
+
 // Tags that never end must neither fill the memory nor take the page's own markup with them.
 TEST(HtmlSanitizer, NestingHasAnEnd) {
   std::string html;

@@ -76,12 +76,18 @@ void HHtmlParser::ReadTag() {
   rest_.remove_prefix(is_end ? 2 : 1);
   const std::string name = ToLowerAscii(TakeUntil(kTagNameEnds));
   std::vector<HtmlAttribute> attributes;
-  for (SkipBlanks(); !rest_.empty() && rest_[0] != '>'; SkipBlanks()) ReadAttribute(attributes);
+  bool is_whole = false;
+  for (SkipBlanks(); !rest_.empty() && rest_[0] != '>'; SkipBlanks()) {
+    is_whole = rest_.starts_with("/>");
+    ReadAttribute(attributes);
+  }
   // A tag that the text ends in is none.
   if (rest_.empty()) return;
   rest_.remove_prefix(1);
   if (is_end) return handler_.OnEndTag(name);
   handler_.OnStartTag(name, attributes);
+  // Elsewhere in HTML the slash means nothing.
+  if (is_whole && (name == "svg" || name == "math")) return handler_.OnEndTag(name);
   if (std::ranges::find(kRawTextElements, name) != std::end(kRawTextElements)) ReadRawText(name);
 }
 
@@ -125,10 +131,18 @@ void HHtmlParser::ReadRawText(std::string_view name) {
 void HHtmlParser::ReadComment() {
   const bool is_comment = rest_.starts_with("<!--");
   rest_.remove_prefix(is_comment ? 4 : 2);
-  const std::string_view mark = is_comment ? "-->" : ">";
-  // "<!-->" is a whole comment.
-  if (is_comment && rest_.starts_with(">")) return rest_.remove_prefix(1);
-  const size_t end = std::min(rest_.find(mark), rest_.size());
+  // These are whole comments together with what was read.
+  for (const std::string_view end : {">", "->"}) {
+    if (is_comment && rest_.starts_with(end)) return rest_.remove_prefix(end.size());
+  }
+  std::string_view mark = is_comment ? "-->" : ">";
+  size_t end = rest_.find(mark);
+  constexpr std::string_view kOtherMark = "--!>";
+  if (const size_t other = is_comment ? rest_.find(kOtherMark) : rest_.npos; other < end) {
+    mark = kOtherMark;
+    end = other;
+  }
+  end = std::min(end, rest_.size());
   handler_.OnComment(rest_.substr(0, end));
   rest_.remove_prefix(std::min(rest_.size(), end + mark.size()));
 }

@@ -12,6 +12,7 @@
 
 namespace {
 
+// Of the elements that are shown, and of those within a hidden one.
 constexpr size_t kMaxDepth = 100;
 
 // The lists below are words with a blank between them.
@@ -52,11 +53,26 @@ constexpr struct {
     {"td th", "td th", "table"},
     {"tr", "tr", "table"},
     {"tbody tfoot thead", "tbody tfoot thead", "table"},
-    {"address blockquote center div dl h1 h2 h3 h4 h5 h6 hr ol p pre table ul", "p", "table td th"},
+    {"address blockquote center div dl form h1 h2 h3 h4 h5 h6 hr ol p pre table ul", "p",
+     "table td th"},
 };
-// An end tag reaches out of a cell only when it belongs to the cell's table.
-constexpr std::string_view kCells = "caption td th";
+// A tag ends nothing outside of these, unless it belongs to the table around them.
+constexpr std::string_view kWalls = "applet caption object select td template th";
 constexpr std::string_view kTableParts = "caption table tbody td tfoot th thead tr";
+constexpr std::string_view kCellHolders = "table tbody tfoot thead tr";
+// An end tag reaches out of the first only when it is one of the second.
+constexpr std::string_view kForms = "button form";
+constexpr std::string_view kBlocks =
+    "address blockquote center dd div dl dt h1 h2 h3 h4 h5 h6 li ol p pre ul";
+
+// Drawings and formulas, the HTML that ends one whose end tag was left out, and the elements in
+// which it may stand there.
+constexpr std::string_view kForeignElements = "math svg";
+constexpr std::string_view kForeignEnds =
+    "b big blockquote br center code dd div dl dt em h1 h2 h3 h4 h5 h6 hr i img li ol p pre s "
+    "small span strike strong sub sup table tt u ul var";
+constexpr std::string_view kForeignHolders =
+    "annotation-xml desc foreignobject mi mn mo ms mtext title";
 
 bool IsOneOf(std::string_view words, std::string_view word) {
   if (word.find(' ') != word.npos) return false;
@@ -136,7 +152,7 @@ bool HHtmlSanitizer::Sanitize(std::string_view html) {
   EnsureUtf8(text);
   result_.clear();
   open_.clear();
-  hidden_.clear();
+  first_hidden_ = kNone;
   HHtmlParser(*this).Parse(text.View());
   CloseDownTo(0);
   return !result_.empty();
@@ -144,18 +160,23 @@ bool HHtmlSanitizer::Sanitize(std::string_view html) {
 
 void HHtmlSanitizer::OnStartTag(std::string_view name,
                                 const std::vector<HtmlAttribute>& attributes) {
-  if (!hidden_.empty()) {
-    hidden_depth_ += name == hidden_;
+  if (EndsForeign(name)) CloseDownTo(first_hidden_);
+  CloseImplied(name);
+  const bool is_empty = IsOneOf(kEmptyElements, name);
+  if (IsHidden()) {
+    // Forms do not nest.
+    const bool is_ignored = is_empty || (IsOneOf(kForms, name) && IsInside(name));
+    if (!is_ignored && open_.size() < first_hidden_ + kMaxDepth) open_.emplace_back(name);
     return;
   }
+  // Between the cells of a table a form holds nothing.
+  if (name == "form" && !open_.empty() && IsOneOf(kCellHolders, open_.back())) return;
   if (IsOneOf(kHiddenElements, name)) {
-    hidden_ = name;
-    hidden_depth_ = 1;
+    first_hidden_ = open_.size();
+    open_.emplace_back(name);
     return;
   }
   if (!IsOneOf(kElements, name)) return;
-  CloseImplied(name);
-  const bool is_empty = IsOneOf(kEmptyElements, name);
   if (!is_empty && open_.size() == kMaxDepth) return;
   result_ += "<" + std::string(name);
   for (const HtmlAttribute& attribute : attributes) {
@@ -168,18 +189,17 @@ void HHtmlSanitizer::OnStartTag(std::string_view name,
 }
 
 void HHtmlSanitizer::OnEndTag(std::string_view name) {
-  if (!hidden_.empty()) {
-    if (name == hidden_ && --hidden_depth_ == 0) hidden_.clear();
-    return;
-  }
+  const bool is_table_part = IsOneOf(kTableParts, name);
+  const bool leaves_forms = is_table_part || IsOneOf(kBlocks, name);
   for (size_t place = open_.size(); place-- > 0;) {
     if (open_[place] == name) return CloseDownTo(place);
-    if (IsOneOf(kCells, open_[place]) && !IsOneOf(kTableParts, name)) return;
+    if (IsOneOf(kWalls, open_[place]) && !is_table_part) return;
+    if (IsOneOf(kForms, open_[place]) && !leaves_forms) return;
   }
 }
 
 void HHtmlSanitizer::OnText(std::string_view text) {
-  if (!hidden_.empty()) return;
+  if (IsHidden()) return;
   std::string clean(text);
   std::erase_if(clean, [](char c) { return IsAsciiControl(c) && !StrIsSpace(c); });
   result_ += MakeText(clean);
@@ -191,7 +211,15 @@ bool HHtmlSanitizer::IsInside(std::string_view element) const {
   return std::find(open_.begin(), open_.end(), element) != open_.end();
 }
 
+bool HHtmlSanitizer::EndsForeign(std::string_view name) const {
+  return IsHidden() && IsOneOf(kForeignElements, open_[first_hidden_]) &&
+         IsOneOf(kForeignEnds, name) &&
+         std::none_of(open_.begin() + static_cast<ptrdiff_t>(first_hidden_), open_.end(),
+                      [](const std::string& each) { return IsOneOf(kForeignHolders, each); });
+}
+
 void HHtmlSanitizer::CloseImplied(std::string_view name) {
+  const bool is_table_part = IsOneOf(kTableParts, name);
   for (const auto& implied : kImpliedEnds) {
     if (!IsOneOf(implied.starting, name)) continue;
     for (size_t place = open_.size(); place-- > 0;) {
@@ -200,13 +228,16 @@ void HHtmlSanitizer::CloseImplied(std::string_view name) {
         break;
       }
       if (IsOneOf(implied.holders, open_[place])) break;
+      const bool is_wall = IsOneOf(kWalls, open_[place]) || IsOneOf(kForms, open_[place]);
+      if (is_wall && !is_table_part) break;
     }
   }
 }
 
 void HHtmlSanitizer::CloseDownTo(size_t place) {
   while (open_.size() > place) {
-    result_ += "</" + open_.back() + ">";
+    if (!IsHidden()) result_ += "</" + open_.back() + ">";
     open_.pop_back();
+    if (open_.size() == first_hidden_) first_hidden_ = kNone;
   }
 }

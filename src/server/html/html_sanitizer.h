@@ -26,11 +26,15 @@ class HHtmlSanitizer : public HHtmlParseEventHandler {
   void OnEndTag(std::string_view name) override;
   void OnText(std::string_view text) override;
 
+  bool IsHidden() const { return first_hidden_ != kNone; }
+  // Whether such a start tag ends the hidden drawing or formula that it stands in.
+  bool EndsForeign(std::string_view name) const;
   void CloseImplied(std::string_view name);
   void CloseDownTo(size_t place);
 
+  static constexpr size_t kNone = static_cast<size_t>(-1);
+
   std::string result_;
   std::vector<std::string> open_;  // elements, from the outermost on
-  std::string hidden_;             // the element that is left out with all it holds
-  int hidden_depth_ = 0;           // how many of that name are open
+  size_t first_hidden_ = kNone;    // the place of the one that is left out with all it holds
 };
