@@ -14,8 +14,9 @@ int32_t Clamp(const HValue& number, int32_t limit) {
 }
 
 HDate ReadDate(const HArgs& arguments) {
-  return HDate(std::clamp(arguments[0].GetLong(), -32768, 32767), Clamp(arguments[1], 127),
-               Clamp(arguments[2], 127));
+  const int32_t year = arguments[0].GetLong();
+  if (year != static_cast<int16_t>(year)) return HDate();
+  return HDate(year, Clamp(arguments[1], 127), Clamp(arguments[2], 127));
 }
 
 HTime ReadTime(const HArgs& arguments, int32_t first) {

@@ -42,6 +42,7 @@ TEST_F(CommonCommands, MakeOnlyDatesAndTimesThatExist) {
       {"GetDate", {2024, 2, 29}, "da.2024.2.29"},
       {"GetDate", {2024, 2, 30}, ""},
       {"GetDate", {2024, 258, 1}, ""},  // the low byte would be a month
+      {"GetDate", {100000, 1, 1}, ""},
       {"GetDate", {}, ""},
       {"GetTime", {24, 0, 0}, "tm.24.0.0"},
       {"GetTime", {24, 0, 1}, ""},
