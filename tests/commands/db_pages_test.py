@@ -105,6 +105,12 @@ class PagesTest(unittest.TestCase):
         record = open_library(ken, "受注", "刷新")
         self.assertIn("重点", record.text)
         self.assertIn("朝日商事", ken.follow("関連レコード").text)
+        relations = f"DB.Databases[{record.request.arguments()['DID']}].Inner.FieldRelations"
+        for shows in 0, 1:
+            self.site.run_job(f"% for Each in {relations}\n% set Each.ShowLinkFL = {shows}\n% end\n", writes="in")
+            page = ken.send(record.request).text
+            self.assertIn("重点", page)
+            self.assertEqual("関連レコード" in page, bool(shows))
         self.site.run_job(f"% set DB.Databases[{customers}].Inner.Access.All = 0\n", writes="in")
         for page in ken.send(record.request), open_library(ken, "受注"):
             self.assertNotIn("重点", page.text)
