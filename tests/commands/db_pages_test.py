@@ -204,6 +204,22 @@ class PagesTest(unittest.TestCase):
         taro.submit("Save", {status: Label("受付")})
         self.assertIn("タスクの処理", taro.submit("処理する").text)
 
+    def test_a_form_view_without_inputs_locks_nothing(self):
+        taro = self.phone("taro")
+        record = open_library(taro, "受注", "刷新")
+        view = next(link for text, link in record.links if text == "概要").arguments()["FVID"]
+        taro.follow("概要")
+        self.assertEqual(dict(taro.submit("編集する").forms[0].fields)["FVID2"], view)
+        taro.submit("Cancel")
+
+        ids = find_ids(record)
+        library = re.findall(r"\d+", ids)[0]
+        self.site.run_job(f"% remove DB.Databases[{library}].Inner.FormViews[{view}].FIDs\n", writes="in")
+        self.assertFalse(taro.open(f"db/record&{ids}&FVID={view}").forms)
+        self.assertIn("編集できる項目がありません", post(taro, f"db/edit&{ids}&FVID={view}", Begin="1").text)
+        misaki = self.phone("misaki")
+        self.assertIn("件名（必須）", post(misaki, f"db/edit&{ids}&FVID=all", Begin="1").text)
+
     def test_a_comment_and_its_file_come_only_from_their_own_record(self):
         taro = self.phone("taro")
         other = find_ids(open_library(taro, "顧客", "北斗精機"))
