@@ -33,6 +33,9 @@ class ListsTest(unittest.TestCase):
         self.assertCountEqual(read_all_pages(phone), names)
         phone.submit("表示する", Priority=2)
         self.assertCountEqual(read_all_pages(phone), names[1::2])
+        for until, found in ("da.2020.1.1", []), ("da.2099.1.1", names):
+            phone.open("todos/finished&Until=" + until)
+            self.assertCountEqual(read_all_pages(phone), found)
 
         # A change to a finished to-do leaves it finished.
         phone.follow("task")
