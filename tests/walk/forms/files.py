@@ -1,6 +1,3 @@
-from sites import Label
-
-
 def send_forms(phone):
     phone.open("files/index")
     phone.follow("営業部")
@@ -9,7 +6,8 @@ def send_forms(phone):
     phone.follow("名前の変更")
     assert "保存しました" in phone.submit("Save", Name="草稿【秘】", Memo="作業用【秘】").text
     phone.follow("移動")
-    assert "フォルダを移動しました" in phone.submit("Move", PID=Label("提案書")).text
+    phone.follow("提案書")
+    assert "フォルダを移動しました" in phone.submit("Move").text
     phone.follow("削除")
     assert "フォルダを削除しました" in phone.submit("Delete").text
 
@@ -20,7 +18,8 @@ def send_forms(phone):
     phone.follow("変更")
     assert "新価格表" in phone.submit("Save", Subject="新価格表【秘】", Log="改定【秘】").text
     phone.follow("移動")
-    assert "ファイルを移動しました" in phone.submit("Move", PID=Label("提案書")).text
+    phone.follow("提案書")
+    assert "ファイルを移動しました" in phone.submit("Move").text
     phone.follow("削除")
     assert "ファイルを削除しました" in phone.submit("Delete", Log="古いため【秘】").text
     assert "古いため" in phone.follow("履歴").text
