@@ -132,7 +132,10 @@ void WorkFlowHandleWork(uint32_t work_id, Action action, const HValue& comment,
   HObject& work = WorkFlowGetWork(work_id);
   if (action == Action::kConfirm && ConfirmsClosedMatter(work)) return ClearAway(work, user_id);
 
-  HObject* step = WorkFlowFindPendingStep(WorkFlowGetTitles(work), user_id);
+  HCollection& route = WorkFlowGetTitles(work);
+  // First, since an open step without members passes for anybody's.
+  GiveOlderStepsMembers(route);
+  HObject* step = WorkFlowFindPendingStep(route, user_id);
   if (!step) throw HWorkFlowException(kErrorNotNow);
   ActAtStep(work, *step, {action, comment, user_id, acting_for != 0});
   if (!acting_for) GetBox(WorkFlowGetWorkBox(user_id), Box::kHandle).Remove(&work);

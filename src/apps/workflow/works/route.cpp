@@ -19,7 +19,6 @@ bool HasResult(const std::vector<HObject*>& members, const char* result) {
       members, [result](HObject* member) { return HasText(*member, kResult, result); });
 }
 
-// Steps of earlier releases are their own one member.
 bool IsOpenOlderStep(HObject& step) {
   return !step.GetObject(kMembers) && HasValue(step, "UID") && !HasValue(step, kResult);
 }
@@ -124,6 +123,15 @@ std::vector<HObject*> ListOpenChanges(HObject& member, uint32_t user_id) {
     return GetUserId(*change) != user_id || HasFlag(*change, kChangeConfirmed);
   });
   return changes;
+}
+
+void GiveOlderStepsMembers(HCollection& route) {
+  for (HObject* step : ListMembers(&route)) {
+    if (!HasValue(*step, "UID") || !ListMembers(step->GetObject(kMembers)).empty()) continue;
+    HObject& member = AddMember(GetOrCreateList(*step, kMembers));
+    CopyProperties(member, *step, {"UID", "User", kResult, "TimeStamp", "Comment"});
+    WorkFlowEvaluateStep(*step);
+  }
 }
 
 std::vector<uint32_t> ListUsersOnRoute(HObject& work) {

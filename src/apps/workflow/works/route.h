@@ -48,6 +48,8 @@ bool IsPassed(HObject& step);
 std::vector<HObject*> ListChanges(HObject& work);
 // Those of this member in which that user was taken out, and which he has not confirmed.
 std::vector<HObject*> ListOpenChanges(HObject& member, uint32_t user_id);
+// Steps of earlier releases are their own one member. They get it from what they hold themselves.
+void GiveOlderStepsMembers(HCollection& route);
 // The users of all steps, and those who were replaced there. An id may come more than once.
 std::vector<uint32_t> ListUsersOnRoute(HObject& work);
 
