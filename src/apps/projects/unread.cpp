@@ -1,5 +1,7 @@
 #include "apps/projects/unread.h"
 
+#include <algorithm>
+
 #include "apps/notify/notifications/registry.h"
 #include "apps/notify/stamps.h"
 #include "apps/projects/notices.h"
@@ -28,6 +30,13 @@ std::vector<uint32_t> ListWatchers(HObject& task) {
   if (HObject* parent = FindParent(task)) users.push_back(GetId(*parent, kLeaderId));
   for (HObject* member : ListRelated(task, kMembers)) users.push_back(GetId(*member, kUserId));
   return users;
+}
+
+// A new task is news to its members, but not to who made it.
+bool WasNewTo(HObject& task, uint32_t user_id) {
+  const auto is_user = [user_id](HObject* member) { return GetId(*member, kUserId) == user_id; };
+  return GetId(task, kUserId) != user_id &&
+         std::ranges::any_of(ListRelated(task, kMembers), is_user);
 }
 
 void Unflag(HObject* user_record, uint32_t project_id) {
@@ -118,7 +127,14 @@ void NotifyTaskStarted(HProject& project, HObject& task) {
 void NotifyTaskFinished(HProject& project, HObject& task) { NotifyTaskStarted(project, task); }
 
 void UnnotifyTaskReopened(HProject& project, HObject& task) {
-  for (const uint32_t user_id : ListWatchers(task)) UnnotifyTask(project, task, user_id);
+  for (const uint32_t user_id : ListWatchers(task)) {
+    if (WasNewTo(task, user_id)) {
+      GetUnreadList(project, user_id, kUnreadTasks)
+          .SetBack(task.GetOID(), task.GetProperty(kCreationTime));
+    } else {
+      UnnotifyTask(project, task, user_id);
+    }
+  }
 }
 
 void NotifyDocument(uint32_t user_id, HProject& project, HObject& document) {

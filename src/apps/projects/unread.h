@@ -38,6 +38,7 @@ void UnnotifyTask(HProject& project, HObject& task, uint32_t user_id);
 // These three concern the leader of the task's parent, and its members.
 void NotifyTaskStarted(HProject& project, HObject& task);
 void NotifyTaskFinished(HProject& project, HObject& task);
+// Takes the news of the finish back. To members who have not seen it the task is still new.
 void UnnotifyTaskReopened(HProject& project, HObject& task);
 void NotifyDocument(uint32_t user_id, HProject& project, HObject& document);
 // All in its "Notify".

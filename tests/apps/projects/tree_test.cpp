@@ -89,16 +89,27 @@ TEST_F(ProjectTree, ATaskTellsItsStatus) {
 }
 
 TEST_F(ProjectTree, ReopeningATaskWithdrawsItsFinish) {
-  const uint32_t task = site.Post("hanako", [&] { return MakeTask(root, "Task", {hanako}); });
-  const auto change = [&](const Progress& progress) {
-    site.Post("hanako", [&] {
-      ModifyTask(project, task, FormOf({{"Pos", root}, {"Name", "Task"}}), Days(1, 31), progress);
-    });
+  const uint32_t task = site.Post("hanako", [&] { return MakeTask(root, "Task", {hanako, jiro}); });
+  const auto finish_and_reopen = [&](const char* user, const char* watcher) {
+    for (const Progress& progress : {Progress{Day(2), Day(3)}, Progress{Day(2)}}) {
+      site.PassTime(60);
+      site.Post(user, [&] {
+        const HProperties form = FormOf({{"Pos", root}, {"Name", "Task"}}, {hanako, jiro});
+        ModifyTask(project, task, form, Days(1, 31), progress);
+      });
+      if (progress.finish == Day(3)) {
+        EXPECT_THAT(ListNew(watcher, "TaskNotified"), ElementsAre(task));
+      }
+    }
   };
-  change({Day(2), Day(3)});
-  EXPECT_THAT(ListNew("taro", "TaskNotified"), ElementsAre(task));
-  change({Day(2)});
+  finish_and_reopen("hanako", "taro");
   EXPECT_FALSE(IsFlagged(taro));
+  // He has not seen the new task yet.
+  EXPECT_THAT(ListNew("jiro", "TaskNotified"), ElementsAre(task));
+  site.Post("jiro", [&] { SetReadTime(project, task); });
+  finish_and_reopen("taro", "jiro");
+  EXPECT_THAT(ListNew("jiro", "TaskNotified"), IsEmpty());
+  EXPECT_FALSE(IsFlagged(hanako));
 }
 
 TEST_F(ProjectTree, TheCommandKeepsMembersWhoseTasksStandByTheirDays) {
