@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/reports/saved_drafts.h"
+#include "apps/schedule/events/splitting.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
@@ -90,12 +91,19 @@ std::optional<HDate> SearchScheduleDate(HReport& report) {
   const HDate written_for = report.GetProperty(kDate).GetDate();
   if (!HasValue(report, kEventId) || !written_for.IsValid()) return std::nullopt;
   const uint32_t event_id = report.GetProperty(kEventId).GetDWord();
+  const uint32_t expected = IsSavedDraft(report) ? 0 : report.GetOID();
+  const auto is_linked = [expected](const ScheduledEvent& event) {
+    return event.event->GetNumber(HCalendarEvent::kReportId) == expected;
+  };
   const std::optional<HDate> day = FindEventOccurrence(written_for, event_id);
-  if (!day) return BreakLink(report);
+  if (!day) {
+    const std::optional<ScheduledEvent> moved = CalendarLogic::FindEventById(event_id);
+    if (expected == 0 || !moved || !is_linked(*moved)) return BreakLink(report);
+    return moved->entry.GetFirstDay();
+  }
   const std::optional<ScheduledEvent> event = FindOccurrence(*day, event_id);
   if (!event) return std::nullopt;
-  const uint32_t expected = IsSavedDraft(report) ? 0 : report.GetOID();
-  return event->event->GetNumber(HCalendarEvent::kReportId) == expected ? day : BreakLink(report);
+  return is_linked(*event) ? day : BreakLink(report);
 }
 
 std::optional<HDate> FindEventOccurrence(const HDate& day, uint32_t event_id) {
@@ -132,10 +140,13 @@ void SetException(const HProperties& form) {
 }
 
 bool IsException(const HDate& day, uint32_t event_id) {
+  std::vector<uint32_t> ids =
+      CalendarLogic::ListSplitParents(CalendarLogic::FindStoredEvent(event_id));
+  ids.push_back(event_id);
   HDateMap& exceptions = GetExceptions();
   return std::ranges::any_of(exceptions.ListKey(day), [&](const HDateItem& item) {
     HObject* entry = exceptions.GetItemObject(item);
-    return entry && entry->GetProperty(kEventId).GetDWord() == event_id;
+    return entry && HasId(ids, entry->GetProperty(kEventId).GetDWord());
   });
 }
 

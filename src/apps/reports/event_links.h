@@ -16,7 +16,8 @@ namespace HReportLogic {
 void SetNoEvent(uint32_t report_id);
 
 // The day on which the event of a report or of a saved draft now takes place. Nothing when it has
-// none; a broken link is marked then, and a saved draft is no longer found by its event.
+// none; a broken link is marked then, and a saved draft is no longer found by its event. An event
+// that names the report is its event on whatever day.
 std::optional<HDate> SearchScheduleDate(HReport& report);
 
 // Where an event is now that was once on that day: there, in the month before, in the month after,
@@ -38,6 +39,7 @@ HDateMap& GetExceptions();
 // Adds each field of the form that has an event's id as its name and a day as its value, and drops
 // what is older than two weeks.
 void SetException(const HProperties& form);
+// Also for a day that has left its series since.
 bool IsException(const HDate& day, uint32_t event_id);
 
 }  // namespace HReportLogic

@@ -61,7 +61,8 @@ TEST_F(ReportEvents, ADayOfASeriesGetsAReportAndIsFollowedWhereverItMoves) {
   EXPECT_EQ(ErrorOf([&] { Report(series); }), 16720);
 
   HDate day = kDay;
-  for (const HDate& next : {kDay, HDate(2024, 5, 11), HDate(2024, 4, 20), HDate(2023, 5, 11)}) {
+  for (const HDate& next :
+       {kDay, HDate(2024, 5, 11), HDate(2024, 4, 20), HDate(2023, 5, 11), HDate(2024, 7, 1)}) {
     site.Post("taro", [&] { CalendarLogic::StoreNormalEvent({day, event, On(next), Describe()}); });
     day = next;
     EXPECT_EQ(FindDay(id), HValue(day));
@@ -161,6 +162,17 @@ TEST_F(ReportEvents, ExceptionsAreKeptForTwoWeeks) {
     EXPECT_TRUE(IsException({2024, 5, 6}, 9));
     EXPECT_FALSE(IsException({2024, 5, 7}, 9));
   });
+}
+
+TEST_F(ReportEvents, ADayThatLeavesItsSeriesStaysExcused) {
+  const uint32_t series =
+      Plan(EventTimes::Repeating({{2024, 5, 1}, {2024, 5, 31}, {}}, {10, 0}, {11, 0}));
+  Send("taro", std::to_string(series) + "=da.2024.5.10", {"SetException"});
+  for (const auto& [day, is_excused] : {std::pair{kDay, true}, {HDate(2024, 5, 11), false}}) {
+    site.Post("taro", [&] {
+      EXPECT_EQ(IsException(day, CalendarLogic::SplitOffOccurrence(day, series)), is_excused);
+    });
+  }
 }
 
 TEST_F(ReportEvents, OfTwoWhoReportAtOnceOneIsRefused) {

@@ -79,15 +79,22 @@ bool ReparentSplitEvents(uint32_t event_id) {
   return true;
 }
 
-uint32_t FindMarkedSplitParent(HObject* event, HRecord* record) {
-  for (HCalendarEvent* child = record ? AsEvent(event) : nullptr; child;) {
-    for (const uint32_t id : ListIds(child->GetObject(kDeletedParents))) {
-      if (record->HasValueAt(id)) return id;
-    }
+Ids ListSplitParents(HObject* event) {
+  Ids parents;
+  for (HCalendarEvent* child = AsEvent(event); child;) {
+    for (const uint32_t id : ListIds(child->GetObject(kDeletedParents))) parents.push_back(id);
     child = AsEvent(child->GetRelation(kSplitParent));
-    if (child && record->HasValueAt(child->GetOID())) return child->GetOID();
+    if (child) parents.push_back(child->GetOID());
   }
-  return 0;
+  return parents;
+}
+
+uint32_t FindMarkedSplitParent(HObject* event, HRecord* record) {
+  if (!record) return 0;
+  const Ids parents = ListSplitParents(event);
+  const auto marked =
+      std::ranges::find_if(parents, [&](uint32_t id) { return record->HasValueAt(id); });
+  return marked == parents.end() ? 0 : *marked;
 }
 
 }  // namespace CalendarLogic

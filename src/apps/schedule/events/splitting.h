@@ -29,7 +29,10 @@ uint32_t SplitOffOccurrence(const HDate& day, uint32_t event_id);
 bool LinkSplitEvent(uint32_t parent_id, uint32_t child_id);
 // For a series that is about to go. False when it does not exist.
 bool ReparentSplitEvents(uint32_t event_id);
-// The nearest ancestor of the event, deleted or not, under whose id the record has a value; or 0.
+// The series that the event was split off, and those that they were, deleted or not; the nearest
+// first.
+std::vector<uint32_t> ListSplitParents(HObject* event);
+// The first of them under whose id the record has a value; or 0.
 uint32_t FindMarkedSplitParent(HObject* event, HRecord* record);
 
 }  // namespace CalendarLogic
