@@ -336,6 +336,40 @@ TEST_F(MessageStores, CopiesOfMessagesWithTheSameIdAndTimeAreToldApart) {
   });
 }
 
+TEST_F(MessageStores, ACopyNeverShowsACommentAsTheWordsOfSomebodyElse) {
+  const auto get_shown = [&](const MessageAddress& address) {
+    Deliver("hanako");
+    return site.Get("hanako", [&] {
+      return Text(&CopyOf(address), "Modifier") + ": " + Text(&CopyOf(address), "AlertData");
+    });
+  };
+  const auto edit = [&](const MessageAddress& address, const char* text) {
+    site.PassTime(5);
+    site.Post("taro", [&] {
+      messages::EditMessage(address, Form(std::string("Subject=plan&Data=") + text));
+    });
+  };
+  for (const bool is_read : {false, true}) {
+    const MessageAddress address = Send("taro", {hanako, jiro}, "Subject=plan&Data=first");
+    EXPECT_EQ(get_shown(address), "taro: first");
+    if (is_read) site.Post("hanako", [&] { MarkFolderElementRead(CopyOf(address)); });
+    edit(address, "second");
+    site.PassTime(5);
+    const uint32_t follow = Follow("jiro", address, "comment");  // its alert replaces the edit's
+    EXPECT_EQ(get_shown(address), is_read ? "jiro: comment" : "taro: second");
+    site.Post("jiro", [&] { messages::DeleteFollow(address, follow); });
+    EXPECT_EQ(get_shown(address), "taro: second");
+
+    site.PassTime(5);
+    Follow("jiro", address, "again");
+    get_shown(address);
+    site.Post("hanako", [&] { MarkFolderElementUnread(CopyOf(address)); });
+    site.PassTime(5);
+    Follow("jiro", address, "more");
+    EXPECT_THAT(get_shown(address), testing::EndsWith(": second")) << is_read;
+  }
+}
+
 TEST_F(MessageStores, APhoneSendsNeitherHtmlNorALink) {
   site.Post("taro", [&] {
     Form("MM=1&Data=text&HtmlData=html&URL=link&UID=" + std::to_string(hanako));

@@ -11,6 +11,7 @@
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/personal/confirmation.h"
 #include "apps/messages/personal/copies.h"
+#include "apps/messages/personal/frozen_copies.h"
 #include "apps/messages/personal/participants.h"
 #include "apps/messages/stored.h"
 #include "apps/notify/alerts/spool.h"
@@ -120,9 +121,16 @@ class Delivery {
     if (copies.received && IsAfterDropping(*copies.received, alert_.modification_time)) return;
     for (HTarget* copy : {copies.received, copies.sent}) {
       if (!copy) continue;
-      // An unread copy goes on showing the message itself.
-      UpdateFolderElementOnChange(*copy, IsUnreadMessage(*copy) ? GetSilentChange() : GetChange());
-      TakeEdit(*copy);
+      // An unread copy goes on showing the message itself, or does so again.
+      const bool is_unread = IsUnreadMessage(*copy);
+      const bool shows_comment = GetId(*copy, key::kModifierId) != alert_.creator.id;
+      UpdateFolderElementOnChange(*copy, is_unread ? GetSilentChange() : GetChange());
+      const bool is_edited = TakeEdit(*copy);
+      if (is_unread && (is_edited || shows_comment)) {
+        ShowMessage(*copy);
+      } else if (is_edited && !TellsComment()) {
+        ShowEdit(*copy);
+      }
     }
   }
 
@@ -174,16 +182,35 @@ class Delivery {
     return copy;
   }
 
-  void TakeEdit(HTarget& copy) const {
+  // True when the edit is a later one than the copy knows.
+  bool TakeEdit(HTarget& copy) const {
     const int32_t edited = GetNumber(kEdited);
     const int32_t known = TimeOf(copy, key::kEdited);
-    if (edited == 0 || edited < known) return;
+    if (edited == 0 || edited < known) return false;
     // The same time may be that of a second edit within the second.
     copy.SetProperty(key::kSubject, alert_.subject);
     copy.SetProperty(key::kFileCount, alert_.file_count);
-    if (edited == known) return;
-    copy.SetProperty(key::kExcerpt, alert_.data);
+    if (edited == known) return false;
     copy.SetPropertyTimeStamp(key::kEdited, edited);
+    return true;
+  }
+
+  // Such an alert takes the place of an edit's that was not read yet.
+  bool TellsComment() const { return IsSameName(alert_.event.View(), "follow"); }
+
+  void ShowMessage(HTarget& copy) const {
+    if (!TellsComment()) {
+      copy.SetProperty(key::kExcerpt, alert_.data);
+    } else if (HTarget* message = FindVisibleMessage(address_, RequireLoginUserId())) {
+      copy.SetProperty(key::kExcerpt, notify::MakeExcerpt(GetText(*message, key::kData)));
+    }
+  }
+
+  // Also when a comment of the same second is known already.
+  void ShowEdit(HTarget& copy) const {
+    copy.SetProperty(key::kExcerpt, alert_.data);
+    copy.SetProperty(key::kModifier, alert_.modifier.name);
+    copy.SetProperty(key::kModifierId, alert_.modifier.id);
   }
 
   const HInternalAlertData& alert_;
