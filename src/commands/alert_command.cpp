@@ -5,6 +5,7 @@
 #include "apps/notify/notifications/counts.h"
 #include "apps/notify/notifications/reading.h"
 #include "apps/notify/notifications/simple_replies.h"
+#include "commands/value_vector.h"
 
 namespace {
 
@@ -32,6 +33,12 @@ HValue Count(const HArgs& arguments) {
                             arguments[1].GetLong());
 }
 
+HValue ListNewest(const HArgs&) {
+  HValueVector& ids = NewPageList();
+  for (HObject* notification : ListNewestNotifications()) ids.Add(notification->GetOID());
+  return HValue(&ids);
+}
+
 HValue ConfirmSimpleReplies(const HArgs&) {
   ConfirmSimpleReplyNotifications();
   return HValue();
@@ -42,6 +49,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetPrivateAlerts", GetAlerts},
     {"ReadMention", ReadMention},
     {"Count", Count},
+    {"ListNewest", ListNewest},
     {"ConfirmSimpleReplies", ConfirmSimpleReplies},
 };
 

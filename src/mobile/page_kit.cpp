@@ -1,7 +1,6 @@
 #include "mobile/page_kit.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 #include <vector>
 
@@ -175,20 +174,6 @@ HValue ListIds(const HValue& source) {
   return HValue(&ids);
 }
 
-HValue ListNewestFirst(const HArgs& arguments) {
-  const HString key = arguments[1].GetString();
-  std::vector<std::pair<int32_t, uint32_t>> items;  // time and id
-  HCollection* objects = AsCollection(arguments[0].GetObject());
-  for (HListWalk walk(objects); HObject* object = walk.Next();) {
-    items.emplace_back(object->GetProperty(key.GetText()).GetLong(), object->GetOID());
-  }
-  std::ranges::reverse(items);
-  std::ranges::stable_sort(items, std::greater(), &std::pair<int32_t, uint32_t>::first);
-  HValueVector& ids = NewPageList();
-  for (const auto& item : items) ids.Add(item.second);
-  return HValue(&ids);
-}
-
 HValue GetChosen(const HArgs& arguments) {
   const HString name = arguments[0].GetString();
   if (!WasShown(name)) return ListIds(arguments[1]);
@@ -355,7 +340,6 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"IsTicked", IsTicked},
     {"Chosen", GetChosen},
     {"Ids", [](const HArgs& arguments) { return ListIds(arguments[0]); }},
-    {"NewestFirst", ListNewestFirst},
     {"Contains", Contains},
     {"AddSent", AddSent},
     {"HasUpload",

@@ -3,6 +3,7 @@
 #include "apps/messages/folders/element_flags.h"
 #include "apps/messages/folders/trash.h"
 #include "apps/messages/notifications/message_notices.h"
+#include "apps/messages/personal/receivers.h"
 #include "apps/notify/alerts/private_alerts.h"
 #include "apps/notify/history/histories.h"
 #include "apps/notify/notifications/registry.h"
@@ -47,7 +48,12 @@ class MessageNews : public PostOffice {
 
   int32_t CountNotifications() const {
     Deliver("hanako");
-    return site.Post("hanako", [] { return CallCommand("Alert", "Count", {1, 0}).GetLong(); });
+    const auto count = [](int32_t validate) {
+      return CallCommand("Alert", "Count", {validate, 0}).GetLong();
+    };
+    const int32_t unchecked = site.Get("hanako", [&] { return count(0); });  // the start page's
+    EXPECT_EQ(site.Post("hanako", [&] { return count(1); }), unchecked);
+    return unchecked;
   }
 
   Phone phone{site};
@@ -111,6 +117,9 @@ TEST_F(MessageNews, ANotificationEndsWithItsFollowItsMessageOrItsCopy) {
   const uint32_t follow = Follow("taro", entry, "look", {hanako});
   const MessageAddress withdrawn = Send("taro", {hanako}, "");
   const MessageAddress trashed = Send("taro", {hanako}, "");
+  const MessageAddress left = Send("taro", {hanako, jiro}, "");
+  EXPECT_EQ(CountNotifications(), 4);
+  site.Post("taro", [&] { ApplyDraftReceivers(CopyOf(left).GetOID(), left, Ids{jiro}); });
   EXPECT_EQ(CountNotifications(), 3);
   EXPECT_EQ(ErrorOf([&] { Follow("taro", trashed, "a stranger", {jiro}); }), 13983);
 

@@ -95,15 +95,21 @@ TEST_F(NotifyPages, TheListIsPagedAndClearsWhatIsTickedButNoWorkflow) {
   EXPECT_EQ(left.front() + " " + left[13] + " " + left.back(), "s-2-d s-15-d w-1-0");
 }
 
-TEST_F(NotifyPages, TheNewestStandsFirstHoweverLateTheOthersCame) {
-  for (const int minute : {5, 10, 7}) {
+TEST_F(NotifyPages, EachItemStandsOnceWithItsNewestInWhateverOrderTheyCame) {
+  for (const auto& [minute, key] :
+       {std::pair{5, "s-5-d"}, {10, "s-10-d"}, {7, "s-7-d"}, {6, "s-5-d-2"}, {6, "s-10-d-1"}}) {
     site.SetTime({2024, 5, 1, 9, minute});
-    site.Post("hanako", [&] { Mention(HString::Formatted("s-%d-d", minute)); });
+    site.Post("hanako", [&] { Mention(key); });
     ReadSpool();
   }
   const std::string page = phone.Get("p=notify/list").page;
   EXPECT_LT(page.find("about s-10-d"), page.find("about s-7-d"));
-  EXPECT_LT(page.find("about s-7-d"), page.find("about s-5-d"));
+  EXPECT_LT(page.find("about s-7-d"), page.find("about s-5-d-2"));
+  EXPECT_EQ(page.find("about s-5-d"), page.find("about s-5-d-2"));
+  EXPECT_THAT(page, Not(HasSubstr("about s-10-d-1")));
+
+  phone.Send("POST", "p=notify/list&Clear=1&Item=s-5-d-2");
+  EXPECT_THAT(ListNotified("Key"), testing::ElementsAre("s-10-d", "s-7-d", "s-10-d-1"));
 }
 
 TEST_F(NotifyPages, OpeningAReceivedNotificationMovesItIntoTheHistory) {

@@ -1,10 +1,12 @@
 #include "apps/notify/notifications/counts.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 #include <utility>
 #include <vector>
 
+#include "apps/notify/notifications/item_key.h"
 #include "apps/notify/notifications/kinds.h"
 #include "apps/notify/notifications/registry.h"
 #include "apps/notify/stamps.h"
@@ -30,13 +32,15 @@ int32_t Count(const Kind& kind, const std::vector<HObject*>& entries,
               const NotificationFilter& filter) {
   const auto is_valid = GetRow(kind.application).is_valid;
   if (!is_valid) return 0;
+  const bool removes_invalid = filter.check == NotificationCheck::kValidate;
+  const bool validates = removes_invalid || kind.application == Application::kMessage;
   std::set<ItemIds> counted;
   for (HObject* entry : entries) {
     const ItemIds item = GetItemIds(*entry, kind);
     // Looking an event up is dear, and one notification that holds is enough to count it.
     if (kind.application == Application::kSchedule && counted.contains(item)) continue;
-    if (filter.check == NotificationCheck::kValidate && !is_valid(*entry)) {
-      RemoveNotification(GetNotificationList(), entry->GetOID());
+    if (validates && !is_valid(*entry)) {
+      if (removes_invalid) RemoveNotification(GetNotificationList(), entry->GetOID());
     } else if (!filter.since || GetSeconds(*entry, "MTime") >= *filter.since) {
       counted.insert(item);
     }
@@ -85,6 +89,18 @@ int32_t CountNotifications(NotificationCheck check, int32_t days) {
     if (HQXModules::IsModuleAvailable(kind.module)) sum += Count(kind, filter);
   }
   return TrimNotificationList() > 0 ? kMostNotifications : sum;
+}
+
+std::vector<HObject*> ListNewestNotifications() {
+  std::vector<HObject*> entries = ListEntriesBackward(FindPersonal({"Mention", "Notifications"}));
+  std::ranges::stable_sort(entries, std::greater(),
+                           [](HObject* entry) { return GetSeconds(*entry, "MTime"); });
+  std::set<std::pair<char, ItemIds>> listed;
+  std::erase_if(entries, [&listed](HObject* entry) {
+    const Kind* kind = FindKind(ItemKey(entry->GetProperty("Key").GetString()).GetLetter());
+    return !kind || !listed.emplace(kind->letter, GetItemIds(*entry, *kind)).second;
+  });
+  return entries;
 }
 
 int32_t CountLibraryNotifications(const NotificationFilter& filter) {

@@ -2,11 +2,16 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
+
+class HObject;
 
 // How many items wait for the user. Several notifications about one item count once.
 
 enum class NotificationCheck {
-  // No store but "Personal" is opened.
+  // No store but "Personal" is opened. That suffices to leave out messages that are withdrawn,
+  // thrown
+  // away or closed to the user.
   kNone,
   // Each application is asked whether its notifications still hold, and the others are removed. Its
   // store is only read, and closed again if it was not open before.
@@ -16,6 +21,9 @@ enum class NotificationCheck {
 // The sum over the modules that are there. With `days` above 0, only what was changed since the
 // start of the day that many days ago. It also trims the list, and answers 1000 if that was needed.
 int32_t CountNotifications(NotificationCheck check, int32_t days);
+
+// The newest notification of each item, the newest first. Nothing is checked.
+std::vector<HObject*> ListNewestNotifications();
 
 struct NotificationFilter {
   NotificationCheck check = NotificationCheck::kNone;
