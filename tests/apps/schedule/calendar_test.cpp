@@ -246,6 +246,12 @@ TEST_F(Calendar, PacksBannersIntoLines) {
     HObject* banners = calendar.Seek(May(1));
     EXPECT_THAT(Walk(banners, {"Title", "SetDate", "DateSpan"}),
                 ElementsAre("A da.2024.5.1 3", "C da.2024.5.4 4", "B da.2024.5.2 4"));
+    const std::string own_start = Text(GetStartValue(EventTimes::WholeDays({2024, 4, 28}, May(3))));
+    EXPECT_EQ(Walk(banners, {"SetTime"})[0], own_start);
+    SetAll(calendar, {{"GetBanners", 0}, {"SearchText", "A"}, {"AddSearchItem", "Detail"}});
+    SetAll(calendar, {{"SearchSetDate", May(1)}, {"SearchEndDate", May(1)}});
+    EXPECT_THAT(Walk(calendar.Seek(May(1)), {"SetDate", "SetTime"}),
+                ElementsAre("da.2024.5.1 " + own_start));
     std::string line_ends;
     for (HIterator* walk = AsCollection(banners)->GetIterator(); walk->HasNext();) {
       walk->Next();

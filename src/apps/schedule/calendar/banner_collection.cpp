@@ -8,9 +8,14 @@
 
 using namespace schedule;
 
+void HBannersEventWrapper::SetFound(const HCalendarItem& entry, const HDate& day) {
+  SetEntry(entry);
+  day_ = day;
+}
+
 HValue HBannersEventWrapper::GetProperty(const char* name) {
   if (!entry_ || !name) return HValue();
-  if (IsSameName(name, "SetDate")) return entry_->start.date;
+  if (IsSameName(name, "SetDate")) return day_;
   if (IsSameName(name, "DateSpan")) return CountDaysInView(view_start_);
   return HCalendarWrapper::GetProperty(name);
 }
@@ -37,6 +42,7 @@ void HBannerCalendarCollection::Fill() {
 
 void HBannerCalendarCollection::Clear() {
   entries_.clear();
+  days_.clear();
   line_ends_.clear();
   next_ = 0;
 }
@@ -47,7 +53,9 @@ bool HBannerCalendarCollection::Add(const HDate& day, const HCalendarItem& banne
     return shares_lines_ && entries_[end - 1].end.date < banner.start.date;
   });
   if (line == line_ends_.end()) line = line_ends_.insert(line, entries_.size());
-  entries_.insert(entries_.begin() + static_cast<std::ptrdiff_t>(*line), banner)->start.date = day;
+  const auto place = static_cast<std::ptrdiff_t>(*line);
+  entries_.insert(entries_.begin() + place, banner);
+  days_.insert(days_.begin() + place, day);
   for (; line != line_ends_.end(); ++line) ++*line;
   return true;
 }
@@ -80,6 +88,7 @@ HIterator* HBannerCalendarCollection::GetIterator() {
 
 HObject* HBannerCalendarCollection::Next() {
   if (!HasNext()) return nullptr;
-  wrapper_.SetEntry(entries_[next_++]);
+  wrapper_.SetFound(entries_[next_], days_[next_]);
+  ++next_;
   return &wrapper_;
 }

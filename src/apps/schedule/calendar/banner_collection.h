@@ -8,19 +8,21 @@
 
 class HSharedCalendarMap;
 
-// A banner in a view of several days. It begins on its first day there ("SetDate") and covers
-// "DateSpan" days of the view.
+// A banner in a view of several days. "SetDate" is its first day there, and it covers "DateSpan"
+// days of the view.
 class HBannersEventWrapper final : public HCalendarWrapper {
  public:
   HBannersEventWrapper(HCalendarMap& owner, const HDate& view_start)
       : HCalendarWrapper(owner), view_start_(view_start) {}
 
+  void SetFound(const HCalendarItem& entry, const HDate& day);
   HValue GetProperty(const char* name) override;
   // "5/1-5/3".
   HString FormatTimeText() const override;
 
  private:
   const HDate& view_start_;
+  HDate day_;
 };
 
 // The banners from "SetDate" to the day before "EndDate", line by line. Each has a line of its own,
@@ -51,6 +53,8 @@ class HBannerCalendarCollection final : public HCalendarEntryList {
   HDate end_day_;
   HBannersEventWrapper wrapper_;
   bool shares_lines_ = false;
+  // Beside each entry, the day on which it was found.
+  std::vector<HDate> days_;
   // For each line, the place behind its last entry.
   std::vector<size_t> line_ends_;
 };

@@ -11,19 +11,17 @@
 using namespace schedule;
 
 void HCalendarEventWrapper::SetFound(const HCalendarItem& entry, const HDate& day) {
-  own_times_ = entry;
-  HCalendarItem found = entry;
-  found.start.date = day;
-  SetEntry(found);
+  SetEntry(entry);
+  day_ = day;
 }
 
 HValue HCalendarEventWrapper::GetProperty(const char* name) {
-  if (entry_ && name && IsSameName(name, "SetDate")) return entry_->start.date;
+  if (entry_ && name && IsSameName(name, "SetDate")) return day_;
   return HCalendarWrapper::GetProperty(name);
 }
 
 HString HCalendarEventWrapper::FormatTimeText() const {
-  return entry_ ? FormatTimeTextOn(own_times_, entry_->start.date) : HString();
+  return entry_ ? FormatTimeTextOn(*entry_, day_) : HString();
 }
 
 HCalendarSearchCollection::HCalendarSearchCollection(HSharedCalendarMap& owner)

@@ -9,8 +9,8 @@
 
 class HSharedCalendarMap;
 
-// An event that a search has found. Its "SetDate", the date of its "SetTime" and its "Time" are
-// those of the day on which it was found.
+// An event that a search has found. Its "SetDate" and its "Time" are those of the day on which it
+// was found.
 class HCalendarEventWrapper final : public HCalendarWrapper {
  public:
   using HCalendarWrapper::HCalendarWrapper;
@@ -20,7 +20,7 @@ class HCalendarEventWrapper final : public HCalendarWrapper {
   HString FormatTimeText() const override;
 
  private:
-  EventTimes own_times_;
+  HDate day_;
 };
 
 // The events from "SetDate" to "EndDate" that have the "SearchText" in their "SearchItems", day by
