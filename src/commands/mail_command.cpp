@@ -137,6 +137,17 @@ HValue OutputVCalendarValues(const HArgs& arguments) {
   return event.has_value();
 }
 
+// A property of the text for each, by which pages tell them.
+HValue GetVCalendarLosses(const HArgs& arguments) {
+  const std::optional<HVCalendarEvent> event = ReadCalendar(arguments).GetValues();
+  if (!event) return HValue();
+  HString losses;
+  if (event->has_other_rule) losses += "RRULE ";
+  if (event->has_duration) losses += "DURATION ";
+  if (!event->unknown_zone.IsEmpty()) losses += "TZID ";
+  return losses;
+}
+
 struct NamedAddress {
   HString name;
   HString address;
@@ -193,6 +204,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetVCalEntryURL", GetVCalEntryURL},
     {"MakeVCalendar", MakeVCalendar},
     {"OutputVCalendarValues", OutputVCalendarValues},
+    {"GetVCalendarLosses", GetVCalendarLosses},
     {"IsAvailable", IsAvailable},
     {"CheckTotalSize", CheckTotalSize},
     {"GetTotalSize", GetTotalSizeAsNumber},

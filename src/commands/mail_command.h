@@ -15,6 +15,7 @@
 //   GetIncludedMail(id, path)    an attached mail
 //   GetVCalEntryURL(id, path)    the query that leads from a calendar part to the schedule's form
 //   OutputVCalendarValues(id, path)   gives the request the values of that form
+//   GetVCalendarLosses(id, path)      what they leave out: any of "RRULE", "DURATION" and "TZID"
 //   ExtractMailName(text), ExtractMailAddress(text)
 // Filing
 //   MoveElements                 every "EID" into the folder "PID"

@@ -129,6 +129,33 @@ TEST(VCalendarText, EndsWholeDaysAsItsVersionSays) {
   }
 }
 
+TEST(VCalendarText, ConvertsTheTimesOfOtherZonesAndTellsWhatItLeavesOut) {
+  const std::tuple<const char*, HDateTime, const char*> cases[] = {
+      {";TZID=America/New_York:20240502T093000", {May(2), {22, 30}}, ""},
+      {";TZID=America/New_York:20240102T093000", {{2024, 1, 2}, {23, 30}}, ""},
+      {";TZID=\"Eastern Standard Time\":20240502T200000", {May(3), {9, 0}}, ""},
+      {";TZID=Tokyo Standard Time:20240502T093000", {May(2), {9, 30}}, ""},
+      {";TZID=America/New_York:20240502T093000Z", {May(2), {18, 30}}, ""},
+      {";TZID=America/New_York;VALUE=DATE:20240502", {May(2), {}}, ""},
+      {";TZID=\"(UTC-05:00) Here\":20240502T093000", {May(2), {9, 30}}, "(UTC-05:00) Here"}};
+  for (const auto& [line, start, unknown_zone] : cases) {
+    const HVCalendarEvent read = ReadEvent("2.0", std::string("DTSTART") + line);
+    EXPECT_EQ(read.start, start) << line;
+    EXPECT_EQ(read.unknown_zone, unknown_zone) << line;
+    EXPECT_FALSE(read.has_other_rule || read.has_duration);
+  }
+  EXPECT_TRUE(ReadEvent("2.0", "RRULE:FREQ=WEEKLY").has_other_rule);
+  EXPECT_TRUE(ReadEvent("2.0", "DURATION:PT1H").has_duration);
+}
+
+TEST(VCalendarText, MayHaveBareLineFeeds) {
+  const HVCalendarEvent read =
+      *Read("BEGIN:VCALENDAR\nVERSION:2.0\nSUMMARY:a\n b\nDTSTART:20240502T093000\nEND:VCALENDAR\n")
+           .GetValues();
+  EXPECT_EQ(read.summary, "ab");
+  EXPECT_EQ(read.start, HDateTime(May(2), {9, 30}));
+}
+
 TEST_F(VCalendar, IsUnderstoodByVobjectAndUnderstandsIt) {
   const std::string ours = site.Post("taro", [&] {
     const EventContent content = {{"", "打ち合わせ", "一行目\r\n二行目"}, {{taro}}};

@@ -39,6 +39,11 @@ struct HVCalendarEvent {
   HDate limit = {};
   bool is_private = false;
   std::vector<Member> members = {};
+  // What the text tells and reading does not take over: a rule in the form of other programs, a
+  // length in place of the end, and the name of an unknown time zone, whose times are read as ours.
+  bool has_other_rule = false;
+  bool has_duration = false;
+  HString unknown_zone = {};
 };
 
 // The format has no rules like ours, so one number in "X-TX-DTLOOP-START" stands for them:

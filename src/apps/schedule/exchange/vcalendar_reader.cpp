@@ -1,17 +1,16 @@
 #include "apps/schedule/exchange/vcalendar_reader.h"
 
 #include <algorithm>
-#include <chrono>
 #include <string>
 #include <vector>
 
 #include "apps/schedule/calendar/days.h"
+#include "apps/schedule/exchange/time_zones.h"
 #include "apps/schedule/stored_data.h"
 #include "foundation/text/base64.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
-#include "platform/clock.h"
 #include "server/system.h"
 
 using namespace schedule;
@@ -81,8 +80,22 @@ HString Decode(Text value, Text encoding, const HString& charset) {
   return AssignFromCharset(text, GetShiftJisConverter(), bytes) ? text : HString();
 }
 
+// What stands before the value. A colon within quotation marks does not end it, as in the names of
+// some time zones.
+Text TakeHead(Text& line) {
+  bool is_quoted = false;
+  for (size_t place = 0; place < line.size(); ++place) {
+    if (line[place] == '"') is_quoted = !is_quoted;
+    if (line[place] != ':' || is_quoted) continue;
+    const Text head = line.substr(0, place);
+    line.remove_prefix(place + 1);
+    return head;
+  }
+  return TakeUntil(line, ':');
+}
+
 Property ParseProperty(Text line) {
-  Text head = TakeUntil(line, ':');
+  Text head = TakeHead(line);
   Property property = {TakeUntil(head, ';'), {}, {}};
   Text encoding;
   HString charset;
@@ -98,24 +111,33 @@ Property ParseProperty(Text line) {
 }
 
 // Two quotation marks stand for one, and a single one for nothing.
-HString GetAttendeeName(const Property& attendee) {
-  const auto is_name = [](const auto& parameter) { return IsSameName(parameter.name, "CN"); };
-  const auto parameter = std::ranges::find_if(attendee.parameters, is_name);
-  Text rest = parameter != attendee.parameters.end() ? parameter->value.View() : Text();
-  HString name;
+HString GetParameter(const Property& property, Text name) {
+  const auto parameter = std::ranges::find_if(
+      property.parameters, [name](const auto& each) { return IsSameName(each.name, name); });
+  Text rest = parameter != property.parameters.end() ? parameter->value.View() : Text();
+  HString value;
   while (!rest.empty()) {
-    name += TakeUntil(rest, '"');
-    if (rest.starts_with('"')) name += '"', rest.remove_prefix(1);
+    value += TakeUntil(rest, '"');
+    if (rest.starts_with('"')) value += '"', rest.remove_prefix(1);
   }
-  return name;
+  return value;
 }
 
-void ReadMoment(const Property& property, HDateTime& moment) {
+void ReadMoment(const Property& property, HDateTime& moment, HVCalendarEvent& event) {
   const bool is_date = std::ranges::any_of(property.parameters, [](const auto& parameter) {
     return BeginsWithNoCase(parameter.name, "VALUE") && IsSameName(parameter.value, "DATE");
   });
-  moment = HVCalendar::ParseDateTime(property.value, is_date ? Form::kDateOnly : Form::kDateAndTime)
-               .value_or(moment);
+  const std::optional<HDateTime> read =
+      HVCalendar::ParseDateTime(property.value, is_date ? Form::kDateOnly : Form::kDateAndTime);
+  if (!read) return;
+  moment = *read;
+  const HString zone = GetParameter(property, "TZID");
+  if (zone.IsEmpty() || !moment.IsValid() || Has(property.value, "Z")) return;
+  if (const std::optional<HDateTime> local = FromTimeOfZone(moment, zone.View())) {
+    moment = *local;
+  } else {
+    event.unknown_zone = zone;
+  }
 }
 
 void ReadLimit(const Property& property, HVCalendarEvent& event) {
@@ -134,8 +156,10 @@ constexpr Named<void (*)(const Property&, Event)> kReaders[] = {
        if (!line.value.IsEmpty()) ReadRepeatCode(HValue(line.value).GetLong(), event);
      }},
     {"X-TX-DTLOOP-END", ReadLimit},
-    {"DTSTART", [](const Property& line, Event event) { ReadMoment(line, event.start); }},
-    {"DTEND", [](const Property& line, Event event) { ReadMoment(line, event.end); }},
+    {"DTSTART", [](const Property& line, Event event) { ReadMoment(line, event.start, event); }},
+    {"DTEND", [](const Property& line, Event event) { ReadMoment(line, event.end, event); }},
+    {"RRULE", [](const Property&, Event event) { event.has_other_rule = true; }},
+    {"DURATION", [](const Property&, Event event) { event.has_duration = true; }},
     {"X-TX-EVENT", [](const Property& line, Event event) { event.menu = line.value; }},
     {"SUMMARY", [](const Property& line, Event event) { event.summary = line.value; }},
     {"DESCRIPTION", [](const Property& line, Event event) { event.description = line.value; }},
@@ -145,7 +169,7 @@ constexpr Named<void (*)(const Property&, Event)> kReaders[] = {
 
 void ReadProperty(const Property& property, HVCalendarEvent& event) {
   if (IsSameName(property.name, "ATTENDEE")) {
-    if (const HString name = GetAttendeeName(property); !name.IsEmpty()) {
+    if (const HString name = GetParameter(property, "CN"); !name.IsEmpty()) {
       event.members.push_back({name});
     }
   }
@@ -229,14 +253,6 @@ int32_t ReadDigits(Text text, size_t place, size_t count) {
   return digits.size() == count && IsDigits(digits) ? HValue(digits).GetLong() : -1;
 }
 
-HDateTime FromUniversalTime(const HDateTime& moment) {
-  using namespace std::chrono;
-  const sys_days day = year(moment.date.year) / moment.date.month / moment.date.day;
-  const seconds since_1970 = day.time_since_epoch() + minutes(ToMinutes(moment.time));
-  const std::tm local = platform::LocalTime(since_1970.count());
-  return {local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min};
-}
-
 }  // namespace
 
 void HVCalendar::Load(const CMIMEEntity& part) {
@@ -253,6 +269,7 @@ bool HVCalendar::Parse() {
   const Text encoding = part_->FindHeaderField("Content-Transfer-Encoding").value_or("");
   const bool is_quoted_part =
       !Has(encoding, kSevenBit) && !Has(encoding, kBase64) && Has(encoding, kQuotedPrintable);
+  if (body.find('\r') == body.npos) std::ranges::replace(body, '\n', '\r');
   values_ = EventReader(FindCalendar(body), is_quoted_part).Read();
   return true;
 }
