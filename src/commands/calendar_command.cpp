@@ -161,12 +161,14 @@ HValue Delete(const HArgs&) {
   return HValue();
 }
 
+HValue GetDraftDay(const HArgs&) { return CalendarDraft().GetFirstDay(); }
+
 HValue ClashesWithDraft(const HArgs& arguments) {
   const auto* event = dynamic_cast<const HCalendarWrapper*>(arguments[0].GetObject());
   if (!event || !event->GetTimes() || event->GetOID() == GetSentEventId()) return HValue();
   const CalendarDraft draft;
   const EventFields fields = EventFields::OfDraft(draft);
-  const HDate day = fields.Get("SetDate").GetDate();
+  const HDate day = draft.GetFirstDay();
   const EventTimes times = draft.IsSeries() ? fields.GetSeriesTimes(day) : fields.GetSingleTimes();
   return TrueOrEmpty(times.OverlapsOn(day, *event->GetTimes()));
 }
@@ -300,6 +302,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Entry", Entry},
     {"Modify", Modify},
     {"Delete", Delete},
+    {"GetDraftDay", GetDraftDay},
     {"ClashesWithDraft", ClashesWithDraft},
     {"FixTempEvent", FixTempEvent},
     {"Follow", Follow},

@@ -17,9 +17,10 @@
 //   Delete()                  with "RP" the days of a series that "Apply" names: for everybody
 //                             ("Member" is "All") or for the login user ("Single"). With
 //                             "Temporary" the candidate that "Apply" names, or all
-//   ClashesWithDraft(event)   whether one of the draft's first day takes place at the same time.
-//   The
-//                             event that the draft is to replace ("EID") never does
+//   GetDraftDay()             the first day of the draft; of a series that is changed for one day
+//                             or from a day on, that day
+//   ClashesWithDraft(event)   whether one of that day takes place at the same time. The event that
+//                             the draft is to replace ("EID") never does
 //   FixTempEvent()            fixes the first candidate for whose id "TempFixID" is sent, else the
 //                             last, and answers its id
 //   Follow()                  "Data" and every "File"; answers the id that holds the comment

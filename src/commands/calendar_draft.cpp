@@ -153,6 +153,13 @@ bool CalendarDraft::IsBanner() const { return fields_.GetProperty("Banner").GetL
 
 bool CalendarDraft::IsSeries() const { return !fields_.GetProperty("Type").IsEmpty(); }
 
+HDate CalendarDraft::GetFirstDay() const {
+  const HString apply = fields_.GetProperty("Apply").GetString();
+  const bool keeps_earlier_days =
+      IsSeries() && (IsSameName(apply.View(), "this") || IsSameName(apply.View(), "after"));
+  return fields_.GetProperty(keeps_earlier_days ? "ApplyDate" : "SetDate").GetDate();
+}
+
 Members CalendarDraft::GetMembers() const {
   Members members = {ListIds(fields_.GetObject(HCalendarEvent::kUsers)),
                      ListIds(fields_.GetObject(HCalendarEvent::kFacilities))};

@@ -34,6 +34,9 @@ class CalendarDraft {
 
   bool IsBanner() const;
   bool IsSeries() const;
+  // The first day on which the event will take place anew: of a series that is changed for one day
+  // or from a day on, that day.
+  HDate GetFirstDay() const;
   HObject& GetFields() const { return fields_; }
   // Groups count only with the setting "ShowGroup".
   schedule::Members GetMembers() const;

@@ -171,6 +171,40 @@ class PagesTest(unittest.TestCase):
         self.assertRegex(shown, "(?s)参加者・設備の予定.*体操")
         self.assertEqual(shown.count("時間が重複"), 1)
 
+    def test_a_change_from_a_day_on_shows_the_clashes_of_that_day(self):
+        taro = self.phone("taro")
+        self.enter(taro, f"schedule/dates&Date={day(30)}", "初日の会", {"SetTime.Hour": 6, "EndTime.Hour": 7})
+        self.enter(taro, f"schedule/dates&Date={day(32)}", "後日の会", {"SetTime.Hour": 6, "EndTime.Hour": 7})
+        series = self.enter(taro, f"schedule/repeat&Date={day(30)}", "体操", {"Type": "day", "SetTime.Hour": 5})
+        taro.open(f"schedule/event&EID={series.request.arguments()['EID']}&Date={day(32)}")
+        taro.follow("変更")
+        taro.follow("まとめて変更")
+        taro.submit("Next", {"SetTime.Hour": 6, "EndTime.Hour": 7}, Apply="after")
+        shown = taro.submit("Next").text
+        self.assertRegex(shown, "(?s)参加者・設備の予定.*後日の会.*時間が重複")
+        self.assertNotIn("初日の会", shown)
+
+    def test_news_name_the_day_on_which_an_event_begins(self):
+        misaki = self.phone("misaki")
+        today = int(day(0).split(".")[1])
+        expected = []
+        for first, last in (-1, 1), (400, 400):
+            misaki.open(f"schedule/dates&Date={day(first)}")
+            parts = zip(("EndDate.Year", "EndDate.Month", "EndDate.Day"), day(last).split(".")[1:])
+            misaki.submit("Next", {"SetTime.Hour": 6, "EndTime.Hour": 7, **dict(parts)})
+            misaki.submit("Next", Detail="展示会")
+            misaki.follow("参加者を選ぶ")
+            misaki.submit("Next", UID=[Label("山田"), Label("高橋")])
+            event = misaki.submit("Save").request.arguments()["EID"]
+            misaki.open(f"schedule/event&EID={event}&Date={day(max(first, 0))}")
+            misaki.follow("コメントを書く")
+            misaki.submit("Save", Data="見どころ")
+            year, *month_and_day = day(first).split(".")[1:]
+            expected.append(("" if int(year) == today else year + "/") + "/".join(month_and_day) + "（")
+        shown = self.phone("taro").open("schedule/notices").text
+        for text in expected:
+            self.assertRegex(shown, rf"(?m)(^|\s){text}.）6:00 高橋 美咲さんがコメント")
+
     def test_only_what_was_confirmed_is_stored(self):
         taro = self.phone("taro")
         shown = []
