@@ -10,7 +10,7 @@
 //                                          the notifications from outside
 //   ReadMention(application, id, sub_id)   moves the item's notifications into the history
 //   Count(validate, days)                  how many notified items wait; 0 days for all
-//   ListNewest()                           the ids of its notifications, of each item only the newest
+//   ListNewest()                           the ids of the newest notification of each item
 //   ConfirmSimpleReplies()                 none of the reactions to his items is new any more
 class HAlertCommand : public HCommandBase {
  public:
