@@ -69,16 +69,18 @@ TEST_F(HtmlWriterTest, SelectsOfferTheValueTheyShow) {
   const std::string years =
       Write([] { WriteYearSelect("D", HDate(2019, 5, 1), true, 2024, 2025); });
   EXPECT_EQ(years.substr(0, years.find("</select>")),
-            "<select name=\"D.Year\">\n<option value=\"\">--</option>\n"
+            "<select name=\"D.Year\" title=\"年\">\n<option value=\"\">--</option>\n"
             "<option value=\"2019\" selected>2019年</option>\n"
             "<option value=\"2024\">2024年</option>\n<option value=\"2025\">2025年</option>\n");
   const std::string times =
       Write([] { WriteHourMinuteSelects("T", HTime(24, 7), false, 0, 30, "class=t"); });
-  EXPECT_NE(times.find("<option value=\"24\" selected>24時</option>\n</select>\n"
-                       "<select name=\"T.Minute\" class=t>\n<option value=\"0\">00分</option>\n"
-                       "<option value=\"7\" selected>07分</option>\n"
-                       "<option value=\"30\">30分</option>\n</select>\n"),
-            std::string::npos)
+  EXPECT_NE(
+      times.find(
+          "<option value=\"24\" selected>24時</option>\n</select>\n"
+          "<select name=\"T.Minute\" title=\"分\" class=t>\n<option value=\"0\">00分</option>\n"
+          "<option value=\"7\" selected>07分</option>\n"
+          "<option value=\"30\">30分</option>\n</select>\n"),
+      std::string::npos)
       << times;
 }
 

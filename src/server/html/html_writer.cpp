@@ -111,12 +111,14 @@ struct NumberSelect {
   int32_t last;
   int32_t step;
   const char* label;  // what printf makes of a number
+  const char* unit;   // the list's name for those who do not see it
 };
 
 void WriteNumberSelect(const NumberSelect& select, int32_t selected, bool empty_entry,
                        std::string_view attributes) {
   WriteHtmlTagStart("select");
   WriteHtmlAttribute("name", select.name);
+  WriteHtmlAttribute("title", select.unit);
   if (!attributes.empty()) WriteOutput(" " + std::string(attributes));
   WriteHtmlTagEnd();
   WriteOutput("\n");
@@ -212,20 +214,22 @@ void WriteYearSelect(std::string_view name, const HDate& date, bool empty_entry,
   const std::string prefix(name);
   first_year = std::max(first_year, 0);
   last_year = std::min(last_year, kLastYear);
-  WriteNumberSelect({prefix + ".Year", first_year, last_year, 1, "%d年"}, date.year, empty_entry,
+  WriteNumberSelect({prefix + ".Year", first_year, last_year, 1, "%d年", "年"}, date.year,
+                    empty_entry, attributes);
+  WriteNumberSelect({prefix + ".Month", 1, 12, 1, "%d月", "月"}, date.month, empty_entry,
                     attributes);
-  WriteNumberSelect({prefix + ".Month", 1, 12, 1, "%d月"}, date.month, empty_entry, attributes);
-  WriteNumberSelect({prefix + ".Day", 1, 31, 1, "%d日"}, date.day, empty_entry, attributes);
+  WriteNumberSelect({prefix + ".Day", 1, 31, 1, "%d日", "日"}, date.day, empty_entry, attributes);
 }
 
 void WriteHourMinuteSelects(std::string_view name, const HTime& time, bool empty_entry,
                             int32_t hour_option, int32_t minute_option, std::string_view attributes,
                             bool seconds) {
   const std::string prefix(name);
-  WriteNumberSelect({prefix + ".Hour", 0, hour_option ? 24 : 23, 1, "%d時"}, time.hour, empty_entry,
-                    attributes);
-  WriteNumberSelect({prefix + ".Minute", 0, 59, std::max(minute_option, 1), "%02d分"}, time.minute,
+  WriteNumberSelect({prefix + ".Hour", 0, hour_option ? 24 : 23, 1, "%d時", "時"}, time.hour,
                     empty_entry, attributes);
+  WriteNumberSelect({prefix + ".Minute", 0, 59, std::max(minute_option, 1), "%02d分", "分"},
+                    time.minute, empty_entry, attributes);
   if (!seconds) return;
-  WriteNumberSelect({prefix + ".Second", 0, 59, 1, "%02d秒"}, time.second, empty_entry, attributes);
+  WriteNumberSelect({prefix + ".Second", 0, 59, 1, "%02d秒", "秒"}, time.second, empty_entry,
+                    attributes);
 }
