@@ -72,6 +72,11 @@ class PageKitTest(unittest.TestCase):
         self.assertIn("入力内容が長すぎる", self.phone.page.text)
         self.assertEqual(self.fields(), typed)
 
+    def test_the_picker_chooses_all_whom_it_shows_and_keeps_the_others(self):
+        self.phone.submit("Browse", UIDGroup=Label("全員"), UID=Label("Hana"))
+        self.phone.submit("UIDAll")
+        self.assertEqual([name for name, _ in self.fields() if name == "UID"], ["UID"] * 3)
+
     def test_a_file_is_sent_with_whatever_button_and_held_when_the_form_is_refused(self):
         self.assertIn("File 案内.txt", self.phone.submit("Save", File=("案内.txt", b"1")).text)
         self.phone.submit("Save", Title="bad", File=("見積.txt", b"12"))

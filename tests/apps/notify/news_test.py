@@ -93,11 +93,11 @@ class News:
 NEWS = {
     "message": News(send_message, withdrawal=("全員から削除", "Delete")),
     "board": News(post_on_board, withdrawal=("この掲示を削除", "Delete")),
-    "event": News(enter_event, way=("予定の更新情報",)),
+    "event": News(enter_event, way=("予定の更新通知",)),
     "phone memo": News(leave_memo, way=("あなた宛ての通知",)),
     "workflow": News(apply_for_travel, way=("あなた宛ての通知",), finish=approve),
     "report": News(write_report, withdrawal=("削除", "Sure")),
-    "record": News(hand_over_order, way=("更新のお知らせ",)),
+    "record": News(hand_over_order, way=("更新の通知",)),
     "task": News(assign_task, way=("産業展示会",), withdrawal=("削除", "Sure")),
 }
 
@@ -133,7 +133,10 @@ class NewsTest(unittest.TestCase):
                 _, reader = self.post(name)
                 self.assertFalse(self.is_listed(reader, *histories))
                 self.assertTrue(self.is_told(reader, news.way))
+                notices = reader.page.request.arguments()["p"]
                 self.assertIn(TITLE, reader.follow(TITLE).text)
+                if "noti" in notices:
+                    self.assertIn(notices, [link.arguments().get("p") for _, link in reader.page.links])
                 if news.finish:
                     news.finish(reader)
                 self.assertFalse(self.is_told(reader, news.way))

@@ -102,10 +102,10 @@ class PagesTest(unittest.TestCase):
 
     def test_news_leave_the_start_page_once_they_are_opened(self):
         taro = self.phone("taro")
-        for link in [link for _, link in taro.follow("予定の更新情報").links if "EID" in link.arguments()]:
+        for link in [link for _, link in taro.follow("予定の更新通知").links if "EID" in link.arguments()]:
             taro.send(link)
         taro.open("schedule/memos")
-        self.assertNotRegex(taro.open("i").text, "予定の更新情報|未読の電話メモ")
+        self.assertNotRegex(taro.open("i").text, "予定の更新通知|未読の電話メモ")
         self.assertRegex(taro.open("notify/history").text, "(?s)(?=.*歓迎会)(?=.*北斗精機 中村)")
 
         taro.open("schedule/search&Text=価格決め")
@@ -284,11 +284,11 @@ class StoryTest(BrowserTest):
         self.assertShows(taro, "初日は長めです")
 
         misaki = self.take_phone(model, "misaki")
-        misaki.follow("予定の更新情報")
+        misaki.follow("予定の更新通知")
         self.assertShows(misaki, "山田 太郎さんがコメント: 初日は長めです")
         misaki.open("schedule/board")
         misaki.follow("山田 太郎")
-        misaki.type(Whom="講師の林", Tel="03-5550-0199")
+        misaki.type(Whom="講師の林様", Tel="03-5550-0199")
         misaki.take_picture(name + "-call")
         misaki.press("Save")
         taro.open()

@@ -73,7 +73,7 @@ TEST_F(NoticePages, ThoseOfADeletedLibraryAreNeitherListedNorCountedFromThenOn) 
   site_.Post("boss", [&] {
     GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
   });
-  EXPECT_TRUE(phone_.Get("p=db/notices").Shows("未読のお知らせはありません"));
+  EXPECT_TRUE(phone_.Get("p=db/notices").Shows("未読の通知はありません"));
   EXPECT_FALSE(phone_.Get("p=i").Shows("db/notices"));
 }
 
