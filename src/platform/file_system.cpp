@@ -420,7 +420,10 @@ std::error_code Move(const std::string& source, const std::string& target, Exist
   const std::error_code error = Rename(source, target, existing);
   if (!error) return is_promised ? SyncPath(ParentDirectory(target)) : error;
   if (error != std::errc::cross_device_link || !IsFile(source)) return error;
-  if (auto refused = CopyFile(source, target, existing, durability)) return refused;
+  // One file system can be mounted in two places, and nothing is renamed between them.
+  if (GetUnfinishedDirectory(target) != ParentDirectory(target)) SetUnfinishedDirectory({});
+  // Nothing is left of the file but its copy.
+  if (auto refused = CopyFile(source, target, existing, Durability::kOnDisk)) return refused;
   return RemoveFile(source);
 }
 

@@ -1,7 +1,11 @@
 #include "platform/file_system.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -9,6 +13,13 @@
 #include <thread>
 
 #include "support/temp_directory.h"
+
+static int file_syncs = 0;
+
+extern "C" int fsync(int file) {
+  ++file_syncs;
+  return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -108,6 +119,31 @@ TEST_F(FileSystem, AFileStaysWithItsOwnerWhoeverWritesIt) {
   if (chown(path.c_str(), 12345, 54321) != 0) GTEST_SKIP() << "only an administrator can do that";
   Make("settings", "new");
   EXPECT_EQ(platform::GetStatus(path)->owner, 12345u);
+}
+
+// As where a container has folders of one disk mounted one by one.
+TEST_F(FileSystem, WritesWhereUnfinishedFilesBeginInAnotherMount) {
+  constexpr int kNotAllowed = 2;
+  platform::CreateDirectory(Path("tmp"));
+  const pid_t child = fork();
+  if (child == 0) {
+    const std::string tmp = Path("tmp");
+    if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0 ||
+        mount(tmp.c_str(), tmp.c_str(), nullptr, MS_BIND, nullptr) != 0)
+      _exit(kNotAllowed);
+    alarm(10);
+    platform::SetUnfinishedDirectory(tmp);
+    const bool is_written = !platform::WriteWholeFile(Path("a"), "whole", Durability::kLater);
+    const bool is_on_disk = file_syncs > 0;  // before the only other copy goes
+    std::vector<platform::DirectoryEntry> left;
+    platform::ListDirectory(tmp, left);
+    _exit(is_written && is_on_disk && left.empty() ? 0 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (WIFEXITED(status) && WEXITSTATUS(status) == kNotAllowed) GTEST_SKIP() << "may not mount";
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(Contents(Path("a")), "whole");
 }
 
 TEST_F(FileSystem, MovesAndCopiesNeverLoseAFile) {
