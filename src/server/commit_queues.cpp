@@ -32,7 +32,7 @@ void DropCommitQueues() {
   for (const CommitQueue& queue : GetCommitQueues()) {
     if (queue.drop) queue.drop();
   }
-  if (HCommitJournal* journal = GetCommitJournal()) journal->SetNext({});
+  if (HCommitJournal* journal = GetCommitJournal()) journal->DropNext();
 }
 
 void JournalCommitQueues() {
@@ -62,8 +62,12 @@ void CarryOutCommitQueues() {
 void CloseCommitQueues() {
   for (const CommitQueue& queue : GetCommitQueues()) {
     if (!queue.stores_closed) continue;
-    queue.stores_closed();
-    NoteDone(queue);
+    try {
+      queue.stores_closed();
+      NoteDone(queue);
+    } catch (...) {
+      LogFailure("after the commit", queue.name, std::current_exception());
+    }
   }
 }
 

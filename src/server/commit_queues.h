@@ -21,7 +21,7 @@ struct CommitQueue {
   void (*drop)() = nullptr;
   // The stores have committed, and may still be open.
   void (*committed)() = nullptr;
-  // No store is open now, so what a commit has released may take its time. It must not throw.
+  // No store is open now, so what a commit has released may take its time.
   void (*stores_closed)() = nullptr;
 
   // What waits now, as entries of the journal.

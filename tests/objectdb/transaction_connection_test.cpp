@@ -39,6 +39,7 @@ TEST(TransactionConnection, LivesAsLongAsARequest) {
   std::filesystem::create_directory(folder / "transaction");
   std::ofstream(file) << "left by a killed process of the same number";
   std::ofstream(file + "-mj0A1B2C9DE") << "still needed";
+  SetJournalPerformer([](const HJournalEntry&) { return true; });
 
   PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
   EXPECT_TRUE(std::filesystem::is_directory(folder / "tmp"));
@@ -62,6 +63,26 @@ TEST(TransactionConnection, LivesAsLongAsARequest) {
   EXPECT_TRUE(std::filesystem::exists(file + "-mj0A1B2C9DE"));
   ASSERT_TRUE(store.Open(folder / "a", HDatabase::kReadOnly));
   EXPECT_EQ(store.GetRoot()->GetProperty("N"), HValue());
+}
+
+TEST(TransactionConnection, LeavesAloneWhatAnotherProcessIsFinishing) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  ASSERT_TRUE(HSQLiteDatabase().Create(folder / "a", HDatabase::kReadWrite));
+  const std::string file = folder / "transaction/" + std::to_string(getpid());
+  std::filesystem::create_directory(folder / "transaction");
+  std::ofstream(file) << "left by a killed process of the same number";
+  platform::File held;
+  ASSERT_FALSE(held.Open(file, {.exclusive = true}));
+
+  PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
+  HSQLiteDatabase store;
+  ASSERT_TRUE(
+      store.Open(folder / "a", HDatabase::kReadWrite, nullptr, 0, GetTransactionDatabase()));
+  store.Close();
+  FinishCommitJournal();
+  EXPECT_TRUE(std::filesystem::exists(file));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "transaction"), {}), 1);
 }
 
 constexpr char kKind[] = "test";
@@ -164,6 +185,24 @@ TEST(TransactionConnection, ACommitThatHoldsIsNoFailure) {
   }
   good_syncs = -1;
   EXPECT_GT(holds, 1);
+}
+
+TEST(TransactionConnection, ARecordThatIsAsItWasProvesNoCommit) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  HSQLiteDatabase store;
+  ASSERT_TRUE(store.Create(folder / "a", HDatabase::kReadWrite));
+  HSQLiteDatabase::SetFinalCommitPhase(true);
+  const auto set = [&](int32_t number) { store.GetRoot()->SetPropertyLong("N", number); };
+  set(1);
+  ASSERT_TRUE(store.Commit());
+  set(2);
+  store.WriteModified();
+  set(1);
+  good_syncs = 0;
+  EXPECT_FALSE(store.Commit());
+  good_syncs = -1;
+  HSQLiteDatabase::SetFinalCommitPhase(false);
 }
 
 }  // namespace

@@ -466,6 +466,18 @@ TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
   EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "bytes");
   EXPECT_EQ(installation_.CountFiles("xn5/data/transaction"), 0);
 
+  // A later commit of the same request, which asks for nothing, does not settle it.
+  installation_.Write("xn5/file/Plan", "no folder");
+  Post([] {
+    MoveUpload("bytes", "Plan/1");
+    System().CommitAndClose();
+    SetNumber("Report", 8);
+    return HString();
+  });
+  std::filesystem::remove(installation_.Path() + "xn5/file/Plan");
+  Get(WhoAmI);
+  EXPECT_EQ(installation_.Read("xn5/file/Plan/1"), "bytes");
+
   // Not every request tries again.
   installation_.Write("xn5/file/Scan", "no folder");
   Post([] { return MoveUpload("bytes", "Scan/1"); });

@@ -132,6 +132,11 @@ HCommitJournal::HCommitJournal(std::string path) : path_(std::move(path)) {
   RemoveDatabaseFiles(path_);
 }
 
+void HCommitJournal::SetNext(std::vector<HJournalEntry> entries) {
+  next_ = std::move(entries);
+  last_id_before_ = last_id_;
+}
+
 void HCommitJournal::SetDone(std::string_view kind) {
   for (Stored& entry : stored_) {
     entry.is_done |= entry.id > last_id_before_ && entry.kind == kind;
@@ -180,7 +185,6 @@ int HCommitJournal::WriteNext(HSQLiteConnection& connection) {
 void HCommitJournal::NoteCommit() {
   if (next_.empty()) return;
   std::erase_if(stored_, &Stored::is_done);
-  last_id_before_ = last_id_;
   for (HJournalEntry& entry : std::exchange(next_, {})) {
     stored_.push_back({++last_id_, std::move(entry.kind)});
   }

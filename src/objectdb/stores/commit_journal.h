@@ -32,11 +32,13 @@ class HCommitJournal {
   const std::string& GetPath() const { return path_; }
 
   // What the next commit is to be followed by. A commit without entries costs nothing more.
-  void SetNext(std::vector<HJournalEntry> entries) { next_ = std::move(entries); }
+  void SetNext(std::vector<HJournalEntry> entries);
+  // That commit has failed, or does not come.
+  void DropNext() { next_.clear(); }
   // Whether the commit that they were set for has stored them.
-  bool HoldsEntries() const { return !stored_.empty() && next_.empty(); }
-  // What the last commit has stored of that kind was carried out. All else stays for another
-  // process.
+  bool HoldsEntries() const { return last_id_ > last_id_before_; }
+  // What was last set of that kind was carried out. All else stays for another process, also what
+  // has failed after an earlier commit.
   void SetDone(std::string_view kind);
 
   // SQLite has closed the file: brings to the disk what was done, then removes the file, or the
@@ -66,7 +68,7 @@ class HCommitJournal {
   std::vector<HJournalEntry> next_;
   std::vector<Stored> stored_;
   int64_t last_id_ = 0;
-  int64_t last_id_before_ = 0;  // the last commit
+  int64_t last_id_before_ = 0;  // the entries that were last set
 };
 
 enum class LeftJournals {

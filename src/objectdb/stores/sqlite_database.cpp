@@ -8,8 +8,8 @@
 #include "objectdb/model/target.h"
 #include "objectdb/stores/commit_journal.h"
 #include "objectdb/stores/store_file.h"
-#include "platform/clock.h"
 #include "platform/cache_file.h"
+#include "platform/clock.h"
 #include "platform/file_system.h"
 #include "platform/turnstile.h"
 
@@ -461,18 +461,19 @@ std::optional<std::string> HSQLiteDatabase::ReadRecord(uint32_t oid) const {
   return std::string(static_cast<const char*>(bytes), static_cast<size_t>(size));
 }
 
-// A new record is the best: others, who may have the file by then, change it less. One that is
-// written as it was proves nothing.
+// A new record is the best: others, who may have the file by then, change it less. Otherwise it is
+// the first that changes, written once: after that nobody knows any more how it was, and one that
+// is as it was proves nothing. An empty record stands for no proof.
 void HSQLiteDatabase::NoteWitness(uint32_t oid, bool is_new, std::string_view record) {
   if (witness_.oid == oid) {
-    witness_.record = record;
+    witness_.record = witness_.is_new ? record : std::string_view();
   } else if (is_new ? !witness_.is_new : witness_.oid == 0 && ReadRecord(oid) != record) {
     witness_ = {oid, is_new, std::string(record)};
   }
 }
 
 void HSQLiteDatabase::DeleteRecord(uint32_t oid) {
-  if (witness_.oid == oid) witness_ = {};
+  if (witness_.oid == oid) witness_ = {oid, false, {}};
   const Use remove{GetStatement(kDelete)};
   remove.statement.Bind(1, oid);
   Check(remove.statement.Step(), "Failed to write remove objects to database");
@@ -577,7 +578,8 @@ bool HSQLiteDatabase::Connection::HasLost() const {
 bool HSQLiteDatabase::Connection::HasKeptWritten() const {
   return std::ranges::any_of(stores, [](HSQLiteDatabase* store) {
     const Witness& witness = store->witness_;
-    return store->written_ && witness.oid != 0 && store->ReadRecord(witness.oid) == witness.record;
+    return store->written_ && !witness.record.empty() &&
+           store->ReadRecord(witness.oid) == witness.record;
   });
 }
 

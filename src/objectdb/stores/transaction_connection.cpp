@@ -9,6 +9,7 @@
 #include "objectdb/stores/sqlite_database.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
+#include "platform/random.h"
 #include "platform/termination.h"
 
 namespace {
@@ -34,8 +35,12 @@ void PrepareTransactionDatabase(const HString& directory, const HString& tempora
     platform::SetUnfinishedDirectory(temporary_directory.GetText());
   }
   RequireDirectory(directory);
-  const HString path = HString::Formatted("%s/%d", directory, platform::ProcessId());
+  HString path = HString::Formatted("%s/%d", directory, platform::ProcessId());
   if (platform::IsFile(path.GetText())) PerformLeftJournals(directory, LeftJournals::kNew);
+  // Another process may be about to finish it, or it cannot be finished now.
+  while (platform::IsFile(path.GetText())) {
+    path = directory + "/" + std::to_string(platform::RandomNumber());
+  }
   journal = std::make_unique<HCommitJournal>(path.GetText());
   transaction_database = std::make_unique<HSQLiteDatabase>();
   transaction_database->Lend(*journal);
