@@ -329,6 +329,22 @@ TEST_F(Spool, ARecipientWhoseFileCannotBeWrittenIsLoggedAndTheOthersGetTheirs) {
   });
 }
 
+TEST_F(Spool, WhatAKilledRequestHasPostedReachesEveryRecipientWhoseFileCanBeWritten) {
+  const uint32_t jiro = site.GetUserId("jiro");
+  std::filesystem::create_directories(site.GetPath() + "xn5/data/notify/" + std::to_string(jiro) +
+                                      "/c-Message-1.msg/in the way");
+  ASSERT_TRUE(RunAndKill(KillPoint::kBeforeFileSteps, 1, [&] {
+    site.Post("hanako", [&] {
+      WriteAlertSpoolFile(kMessageCreated, AlertSubtype::kNone, MakeAlert("Message", {}, 1),
+                          std::vector{jiro, taro});
+      GetPrivateAlertRoot().SetProperty("Here", 1);
+    });
+  }));
+  EXPECT_THAT(ListSpool(), IsEmpty());
+  site.Get("hanako", [] {});
+  EXPECT_THAT(ListSpool(), ElementsAre("c-Message-1.msg"));
+}
+
 TEST_F(Spool, AReaderThatIsKilledLosesNothingAndDoublesNothing) {
   for (const KillPoint point : {KillPoint::kBeforeCommit, KillPoint::kBeforeFileSteps}) {
     site.Post("hanako", [&] {

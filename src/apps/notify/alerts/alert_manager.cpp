@@ -1,6 +1,7 @@
 #include "apps/notify/alerts/alert_manager.h"
 
 #include <algorithm>
+#include <exception>
 #include <map>
 #include <sstream>
 #include <system_error>
@@ -170,6 +171,7 @@ void PostLeftAlert(std::string_view entry, int64_t time) {
   item.SetCounterpart(texts[kCounterpart], !texts[kEndsCounterpart].empty());
   item.Append(texts[kContent]);
   std::istringstream users(texts[kUsers]);
+  std::exception_ptr failure;
   for (uint32_t id; users >> id;) {
     const HString directory = item.GetDirectoryPath(id);
     const HString& counterpart = item.GetCounterpart();
@@ -177,8 +179,13 @@ void PostLeftAlert(std::string_view entry, int64_t time) {
         (!counterpart.IsEmpty() && HasChangedSince(directory + counterpart, time))) {
       continue;
     }
-    WriteFileOfUser(item, id);
+    try {
+      WriteFileOfUser(item, id);
+    } catch (const std::system_error&) {
+      failure = std::current_exception();
+    }
   }
+  if (failure) std::rethrow_exception(failure);
 }
 
 HUniversalFileItem notify::MakeSpoolItem(const HString& file_name) {

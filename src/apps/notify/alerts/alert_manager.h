@@ -90,7 +90,8 @@ void RemoveAlertFiles();
 
 // The files that wait to be written, as entries of the commit's journal.
 std::vector<std::string> ListAlertEntries();
-// Writes such a file late. A user to whom something newer was posted in its place is left out.
+// Writes such a file late. A user to whom something newer was posted in its place is left out. One
+// whose file cannot be written keeps it from nobody else; the failure is thrown at the end.
 void PostLeftAlert(std::string_view entry, int64_t time);
 
 namespace notify {
