@@ -1,6 +1,7 @@
 #include "server/login_tokens.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
@@ -23,9 +24,10 @@ bool GetTokenPath(const HString& token, HString& path) {
   return true;
 }
 
-uint32_t ReadUserId(const std::string& path) {
+// Nothing when the file cannot be read now.
+std::optional<uint32_t> ReadUserId(const std::string& path) {
   std::string text;
-  if (platform::ReadWholeFile(path, text)) return 0;
+  if (platform::ReadWholeFile(path, text)) return std::nullopt;
   return static_cast<uint32_t>(std::strtoul(text.c_str(), nullptr, 10));
 }
 
@@ -54,7 +56,7 @@ bool HTokenStore::IsAlive(const std::string& path) const {
 uint32_t HTokenStore::ReadToken(const HString& token) const {
   HString path;
   if (!GetTokenPath(token, path) || !IsAlive(path.GetText())) return 0;
-  return ReadUserId(path.GetText());
+  return ReadUserId(path.GetText()).value_or(0);
 }
 
 bool HTokenStore::WriteToken(const HString& token, uint32_t user_id) const {
@@ -70,10 +72,15 @@ void HTokenStore::Purge() const {
   }
 }
 
-void HTokenStore::RemoveTokensOfUser(uint32_t user_id, const HString& keep) const {
+bool HTokenStore::RemoveTokensOfUser(uint32_t user_id, const HString& keep) const {
+  bool are_gone = true;
   for (const auto& entry : ListTokens()) {
-    if (keep != entry.name && ReadUserId(entry.path) == user_id) platform::RemoveFile(entry.path);
+    if (keep == entry.name) continue;
+    const std::optional<uint32_t> owner = ReadUserId(entry.path);
+    if (owner && *owner != user_id) continue;
+    if (!owner || platform::RemoveFile(entry.path)) are_gone &= !platform::IsFile(entry.path);
   }
+  return are_gone;
 }
 
 HString NewLoginTokenId() { return platform::RandomHex(kTokenDigits / 2); }

@@ -18,8 +18,9 @@ class HTokenStore {
   bool WriteToken(const HString& token, uint32_t user_id) const;
   // Deletes the tokens that have expired.
   void Purge() const;
-  // Deletes every token of a user but the one to keep, which may be empty.
-  void RemoveTokensOfUser(uint32_t user_id, const HString& keep) const;
+  // Deletes every token of a user but the one to keep, which may be empty. False when one that is
+  // his may be left.
+  bool RemoveTokensOfUser(uint32_t user_id, const HString& keep) const;
 
  private:
   bool IsAlive(const std::string& path) const;

@@ -3,6 +3,8 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/error_codes.h"
+#include "foundation/exception.h"
 #include "foundation/page_state.h"
 #include "foundation/values/value.h"
 #include "server/login_tokens.h"
@@ -27,9 +29,11 @@ void NoteCommit() {
 
 void RemoveTokens() {
   Drop();
+  bool are_gone = true;
   for (const Revocation& each : std::exchange(GetRevocations(), {})) {
-    GetTokenStore().RemoveTokensOfUser(each.user_id, each.keep);
+    are_gone &= GetTokenStore().RemoveTokensOfUser(each.user_id, each.keep);
   }
+  if (!are_gone) throw HServerException(kErrorInternal);
 }
 
 // The token to keep is a secret, so the journal has none. Its user logs in again.
@@ -42,7 +46,9 @@ std::vector<std::string> ListRevocations() {
 }
 
 void RevokeLate(std::string_view entry, int64_t) {
-  GetTokenStore().RemoveTokensOfUser(HValue(HString(entry)).GetDWord(), HString());
+  if (!GetTokenStore().RemoveTokensOfUser(HValue(HString(entry)).GetDWord(), HString())) {
+    throw HServerException(kErrorInternal);
+  }
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "installation.h"
 #include "objectdb/model/target.h"
+#include "platform/file_system.h"
 #include "server/commit_queues.h"
 #include "server/login_tokens.h"
 
@@ -185,6 +186,21 @@ TEST_F(LoginTest, ANewPasswordEndsLoginsAlsoWhenItsRequestIsKilled) {
   browser_.Post(ChangeTo("new", "new", "&Current=secret"), change_and_die);
   EXPECT_EQ(TryPost("_Login=1&_Name=Ann&Password=new"), "Ann");
   EXPECT_FALSE(installation_.Has("xn5/token/" + std::string(token.View())));
+}
+
+TEST_F(LoginTest, ATokenThatCannotBeRevokedAtOnceIsRevokedLater) {
+  browser_.Post(kAnn, WhoAmI);
+  const HString token = NewLoginTokenId();
+  browser_.Get([token] {
+    return HString(GetTokenStore().WriteToken(token, GetCurrentLoginUser()->GetOID()) ? "" : "?");
+  });
+  const std::string file = "xn5/token/" + std::string(token.View());
+  platform::File held;
+  ASSERT_FALSE(held.Open(installation_.Path() + file, {.exclusive = true}));
+  EXPECT_EQ(browser_.Post(ChangeTo("new", "new", "&Current=secret"), Change), "1");
+  held.Close();
+  browser_.Get(WhoAmI);
+  EXPECT_FALSE(installation_.Has(file));
 }
 
 // Whoever reads a session file can neither log in elsewhere with it nor guess the password.
