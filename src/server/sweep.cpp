@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int32_t kDay = 86400;
+constexpr int32_t kMinute = 60;
 
 bool IsTransactionFileNeeded(const std::string& path) {
   return IsNamedByJournal(path) || platform::IsInUse(path);
@@ -35,5 +36,8 @@ void SweepOldFiles() {
   // The last attempt, as long as the uploads are there.
   PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kAll);
   Sweep(GetTempDirectory(), kDay, platform::IsInUse);
+  Sweep(GetBriefDirectory(), kMinute, platform::IsInUse);
   Sweep(GetTransactionDirectory(), kDay, IsTransactionFileNeeded);
 }
+
+HString GetBriefDirectory() { return GetTempDirectory() + "/brief"; }

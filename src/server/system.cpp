@@ -142,6 +142,7 @@ HSession* HSystem::GetSession() {
   // can make a browser send one.
   if (!GetCurrentServer().IsPost() && GetCookieValue(kSessionCookie, id)) {
     session_ = HSession::Open(id);
+    if (session_ && !IsVisitorsOwn(*session_)) session_.reset();
     if (session_) SetSessionCookie(id);
   }
   return session_.get();
@@ -151,7 +152,7 @@ HSession& HSystem::CreateSession() {
   if (HSession* session = GetSession()) return *session;
   session_ = HSession::Create();
   SetSessionCookie(session_->GetId());
-  WriteSetCookie(kSessionCookie, session_->GetId(), {.http_only = true});
+  GiveSessionCookies(*session_);
   if (!HCGIArgs::GetInstance().Has("_Logout")) OnSessionCreated();
   return *session_;
 }
@@ -165,7 +166,7 @@ void HSystem::DeleteSession() {
   HString id;
   if (HCGIArgs::GetInstance().Has("_Logout") && GetCookieValue(kSessionCookie, id)) {
     HSession::Delete(id);
-    DeleteCookie(kSessionCookie);
+    DeleteSessionCookies();
   }
 }
 

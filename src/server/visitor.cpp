@@ -4,35 +4,55 @@
 
 #include "foundation/text/scramble.h"
 #include "objectdb/model/target.h"
+#include "platform/random.h"
 #include "server/cookies.h"
 #include "server/system.h"
 
 namespace {
 
-// What a session remembers: the cookie that its phone has sent with it.
-constexpr const char* kKnownCookie = "_Cookie";
+// What a session remembers: the key that its phone was given, and the one that it has sent last.
+constexpr const char* kGivenKey = "_Key";
+constexpr const char* kSentKey = "_SentKey";
+constexpr int32_t kKeyBytes = 20;
+
+HString Read(HSession& session, const char* name) {
+  return session.GetValues().GetProperty(name).GetString();
+}
 
 // Who is logged in, and by which password. Each log-in scrambles that in a way of its own.
 HString ReadLogin(HSession& session) {
   HString login;
-  UnscrambleText(login, session.GetValues().GetProperty("_Login").GetString());
+  UnscrambleText(login, Read(session, "_Login"));
   return login;
 }
 
 }  // namespace
 
+void GiveSessionCookies(HSession& session) {
+  const HString key = platform::RandomHex(kKeyBytes);
+  session.GetValues().SetProperty(kGivenKey, key);
+  WriteSetCookie(kSessionCookie, session.GetId(), {.http_only = true});
+  WriteSetCookie(kKeyCookie, key, {.http_only = true});
+}
+
+void DeleteSessionCookies() {
+  DeleteCookie(kSessionCookie);
+  DeleteCookie(kKeyCookie);
+}
+
 bool IsVisitorsOwn(HSession& session) {
-  HTarget& values = session.GetValues();
-  const HString known = values.GetProperty(kKnownCookie).GetString();
-  HString cookie;
-  if (!GetCookieValue(kSessionCookie, cookie)) return known.IsEmpty();
-  if (cookie == known) return true;
-  if (cookie != session.GetId()) {
-    const std::unique_ptr<HSession> other = HSession::Open(cookie);
-    if (!other) return known.IsEmpty();
+  const HString known = Read(session, kSentKey);
+  HString key;
+  if (!GetCookieValue(kKeyCookie, key) || key.IsEmpty()) return known.IsEmpty();
+  if (key == known) return true;
+  if (key != Read(session, kGivenKey)) {
+    HString id;
+    const bool has_other = GetCookieValue(kSessionCookie, id) && id != session.GetId();
+    const std::unique_ptr<HSession> other = has_other ? HSession::Open(id) : nullptr;
+    if (!other || key != Read(*other, kGivenKey)) return known.IsEmpty();
     if (ReadLogin(*other) != ReadLogin(session)) return false;
   }
-  values.SetProperty(kKnownCookie, cookie);
+  session.GetValues().SetProperty(kSentKey, key);
   return true;
 }
 

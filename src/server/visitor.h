@@ -7,14 +7,19 @@ class HSession;
 // Whose session a request may have.
 //
 // Addresses go from hand to hand with the id of a session in them, and phones tell them to other
-// sites. So once a phone has sent the cookie of its session back, an address that names this
-// session counts only together with the cookie of a session of the same user. Two tabs can have
-// two.
+// sites. So the phone that a session is made for also gets a key, which no address shows. Once it
+// has sent that back, the id counts only together with the key of a session of the same user. Two
+// tabs can have two.
 
-// The cookie that carries the id beside the address.
+// The cookie that carries the id beside the address, and the one with the key.
 inline constexpr char kSessionCookie[] = "QXSESSID";
+inline constexpr char kKeyCookie[] = "QXSESSKEY";
 
-// Whether the visitor who names the session in an address may have it.
+// Gives the visitor both cookies of a new session.
+void GiveSessionCookies(HSession& session);
+// Takes both away.
+void DeleteSessionCookies();
+// Whether the visitor who names the session may have it.
 bool IsVisitorsOwn(HSession& session);
 // Whether the phone of this request keeps no cookies, so that whoever knows the address of one of
 // its pages is its user.

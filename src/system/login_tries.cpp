@@ -12,6 +12,7 @@
 #include "platform/file_system.h"
 #include "server/paths.h"
 #include "server/server.h"
+#include "server/sweep.h"
 
 namespace {
 
@@ -34,16 +35,18 @@ HString GetNetwork(const HString& address) {
   return is_ipv4 ? address : Sha256Hex(network);
 }
 
-// One byte for each try. The sweep of old files clears it away.
+// One byte for each try. The sweep of old files soon clears it away: strangers can make many.
 std::string GetPath(const HString& account) {
   const HString pair = GetNetwork(GetVisitor()) + "\n" + account;
-  return (GetTempDirectory() + "/login-" + Sha256Hex(pair.View())).GetText();
+  return (GetBriefDirectory() + "/login-" + Sha256Hex(pair.View())).GetText();
 }
 
 }  // namespace
 
 bool CountLoginTry(const HString& account) {
-  MakePrivateDirectory(GetTempDirectory());
+  for (const HString& directory : {GetTempDirectory(), GetBriefDirectory()}) {
+    MakePrivateDirectory(directory);
+  }
   platform::File file;
   const platform::OpenMode mode{.access = platform::Access::kReadWrite,
                                 .creation = platform::Creation::kIfMissing,

@@ -65,7 +65,7 @@ TEST(PhoneLogin, APasswordIsNotGuessedWithoutEnd) {
   EXPECT_EQ(try_out("2001:db8:1:3::1", "taro", "secret-1"), 0);
   EXPECT_EQ(try_out("::ffff:192.0.2.1", "taro", "secret-1"), 0);
   EXPECT_EQ(try_out(kGuesser, "hana", "secret-2"), 0);
-  for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/tmp")) {
+  for (const auto& entry : fs::directory_iterator(site.GetPath() + "xn5/tmp/brief")) {
     fs::last_write_time(entry, fs::file_time_type::clock::now() - std::chrono::seconds(62));
   }
   EXPECT_EQ(try_out(kGuesser, "taro", "secret-1"), 0);
@@ -93,6 +93,10 @@ TEST(PhoneSession, AnAddressIsOfUseOnlyToThePhoneWithItsCookie) {
   taro.LogIn("taro", "secret-1");
   hana.LogIn("hana", "secret-2");
   hana.session = nobody.session = taro.session;
+  EXPECT_TRUE(nobody.Get().Shows("name=\"_Login\""));
+  nobody.cookies["QXSESSID"] = taro.session;  // made up from the address
+  EXPECT_TRUE(nobody.Get().Shows("name=\"_Login\""));
+  nobody.session.clear();
   EXPECT_TRUE(nobody.Get().Shows("name=\"_Login\""));
   const size_t sessions = site.CountFiles("xn5/session");
   EXPECT_TRUE(hana.Get().Shows("Hana"));

@@ -118,6 +118,8 @@ TEST_F(HostileRequest, WhatKilledRequestsLeftIsSweptUnlessAJournalNamesIt) {
   } files[] = {
       {"xn5/tmp/old", true, false},
       {"xn5/tmp/new", false, true},
+      {"xn5/tmp/brief/old", true, false},
+      {"xn5/tmp/brief/new", false, true},
       {"xn5/session/old", true, false},
       {"xn5/session/new", false, true},
       {"xn5/data/transaction/1", true, false},
