@@ -44,6 +44,10 @@ struct OpenForm {
 constexpr std::string_view kNeverResent[] = {"Password", "Retype", "Current",      "a",        "r",
                                              "Again",    "Why",    "RefusedField", "UseIFrame"};
 
+// What stands for one request only. "Again" in a link would keep the page's forms from being
+// carried out.
+constexpr std::string_view kNeverLinked[] = {"a", "p", "Again", "Why", "RefusedField"};
+
 // Dates and page names stay readable, and short.
 void AppendEncoded(HString& target, std::string_view text) {
   for (const char& c : text) {
@@ -76,7 +80,9 @@ HValue MakeOwnTarget(const HArgs& arguments) {
     for (int32_t i = 0; i < arguments.GetCount(); i += 2) {
       if (IsSameName(arguments[i].View(), name)) return true;
     }
-    return name.starts_with('_') || IsSameName(name, "a") || IsSameName(name, "p");
+    return name.starts_with('_') || std::ranges::any_of(kNeverLinked, [name](auto other) {
+             return IsSameName(name, other);
+           });
   };
   const HString query = GetRequestVariable("QUERY_STRING");
   const std::vector<QueryPair> pairs = SplitQuery(query.View());
@@ -88,7 +94,8 @@ HValue MakeOwnTarget(const HArgs& arguments) {
     AppendEncoded(target, HCGIArgs::GetInstance().GetValue("p").GetString().View());
   }
   for (const QueryPair& pair : pairs) {
-    if (!is_replaced(pair.name)) target.AppendFormat("&%s=%s", pair.name, pair.value);
+    if (!is_replaced(pair.DecodeName().View()))
+      target.AppendFormat("&%s=%s", pair.name, pair.value);
   }
   AppendPairs(target, arguments, 0);
   return target;

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "foundation/page_state.h"
 #include "foundation/text/digest.h"
 #include "foundation/text/query.h"
 #include "foundation/text/text_functions.h"
@@ -16,6 +17,10 @@ constexpr const char* kAnswer = "_Answer";
 constexpr const char* kUsedNumbers = "_Numbers";  // each with a blank behind it
 constexpr int32_t kNumberLength = 8;
 constexpr int32_t kKnownNumbers = 100;
+
+struct PressedButton {
+  bool sends = false;
+};
 
 HString GetSessionText(const char* name) {
   HSession* session = GetCurrentSystem().GetSession();
@@ -52,8 +57,10 @@ void RememberAnswer(const HString& target) {
   const HString digest = MakeFormDigest();
   if (!digest.IsEmpty()) session->GetValues().SetProperty(kAnswer, digest + " " + target);
   const HString number = GetNumber();
-  if (number.IsEmpty() || WasFormSent()) return;
-  const HString numbers = GetSessionText(kUsedNumbers) + number;
+  const HString used = GetSessionText(kUsedNumbers);
+  const bool is_new = !number.IsEmpty() && used.Find(number.GetText()) < 0;
+  if (!is_new || !GetPageState<PressedButton>().sends) return;
+  const HString numbers = used + number;
   session->GetValues().SetProperty(kUsedNumbers,
                                    numbers.Right(kKnownNumbers * (kNumberLength + 1)));
 }
@@ -71,6 +78,7 @@ HString FindAnswer() {
 }
 
 bool WasFormSent() {
+  GetPageState<PressedButton>().sends = true;
   const HString number = GetNumber();
   return !number.IsEmpty() && GetSessionText(kUsedNumbers).Find(number.GetText()) >= 0;
 }

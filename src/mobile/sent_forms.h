@@ -12,11 +12,13 @@
 inline constexpr char kFormNumber[] = "_Number";
 HString MakeFormNumber();
 
-// Notes that this form was carried out, and which target it has led to.
+// Notes that this form was carried out, and which target it has led to. Its number is kept only when
+// WasFormSent was asked before: who has saved a draft may go back and send it.
 void RememberAnswer(const HString& target);
 // A page is shown.
 void ForgetAnswer();
 // The target of the same form before; empty once a page was shown.
 HString FindAnswer();
-// Whether a form of this number was carried out. The last hundred are known.
+// Whether a form of this number was carried out. To be asked for each button that sends or makes
+// something. The last hundred are known.
 bool WasFormSent();

@@ -114,6 +114,7 @@ class PageKitTest(unittest.TestCase):
         self.assertEqual(send("Text=link", Save="1", Title="bad", Text="typed").error, 10201)
         self.phone.submit("Again")
         self.assertIn(("Text", "typed"), self.fields())
+        self.assertTrue(self.phone.open("todos/list&Ag%61in=1&Due=today").forms[0].action.endswith("p=todos/list&Due=today"))
 
     def test_going_back_and_sending_again_sends_nothing_twice_unawares(self):
         form = self.phone.page
@@ -125,6 +126,11 @@ class PageKitTest(unittest.TestCase):
         self.assertIn("Stored two Times 2", self.phone.submit("Send").text)
         self.phone.page = form
         self.assertIn("Times 3", self.phone.submit("Save").text)  # what can be repeated needs no question
+        self.phone.open("trial")
+        form = self.phone.page
+        self.phone.submit("Save", Title="draft")
+        self.phone.page = form
+        self.assertIn("Stored mail Times 5", self.phone.submit("Send", Title="mail").text)
 
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):
