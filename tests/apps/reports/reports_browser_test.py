@@ -128,7 +128,7 @@ class PagesTest(unittest.TestCase):
         self.assertIn("昔の10日", listed)
         self.assertNotIn("昔の20日", listed)
 
-    def test_a_report_is_read_after_its_event_has_moved_out_of_reach(self):
+    def test_a_report_keeps_its_event_when_that_moves_years_ahead(self):
         enter_visit(self.taro, "延びる訪問")
         event = self.taro.page.request
         self.confirm(self.taro.follow("報告書を書く").request.query.removeprefix("p="), "延期の連絡")
@@ -140,7 +140,7 @@ class PagesTest(unittest.TestCase):
                                   "SetDate.Month": 1, "EndDate.Month": 1})
         page = self.taro.send(report)
         self.assertIn("延期の連絡", page.text)
-        self.assertNotIn("この報告書の予定", page.text)
+        self.assertIn("延びる訪問", self.taro.follow("この報告書の予定").text)
 
     def test_an_excused_event_leaves_the_pending_ones(self):
         event_id = enter_visit(self.taro, "社内の雑談").request.arguments()["EID"]
