@@ -67,7 +67,7 @@ TEST_F(NotifyPages, AReactionLeadsToItsItemAndIsNewUntilItIsConfirmed) {
   for (const auto& link : links) React(link.first);
   const std::string page = phone.Get("p=notify/replies").page;
   for (const auto& link : links) EXPECT_THAT(page, HasSubstr("p=" + link.second + "&"));
-  EXPECT_THAT(page, HasSubstr("mDBID=2&amp;mDID=19\""));
+  EXPECT_THAT(page, HasSubstr("mDBID=2&amp;mDID=19&amp;Via=notify/replies\""));
   EXPECT_THAT(page, HasSubstr("いいね！ 2人 ・ hanako、ken"));
 
   site.PassTime(60);
