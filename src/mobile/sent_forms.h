@@ -12,8 +12,8 @@
 inline constexpr char kFormNumber[] = "_Number";
 HString MakeFormNumber();
 
-// Notes that this form was carried out, and which target it has led to. Its number is kept only when
-// WasFormSent was asked before: who has saved a draft may go back and send it.
+// Notes that this form was carried out, and which target it has led to. Its number is kept only
+// when WasFormSent was asked before: who has saved a draft may go back and send it.
 void RememberAnswer(const HString& target);
 // A page is shown.
 void ForgetAnswer();

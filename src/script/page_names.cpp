@@ -5,9 +5,9 @@
 #include "script/math_command.h"
 #include "script/page_error.h"
 #include "script/page_objects.h"
-#include "server/split_fields.h"
 #include "script/string_command.h"
 #include "server/arguments.h"
+#include "server/split_fields.h"
 #include "server/system.h"
 
 namespace {

@@ -14,8 +14,8 @@
 inline constexpr char kShown[] = "Shown";
 
 // Lets the arguments of the request from that place on, those of the form, replace all that the
-// address says of the same names, and of those that the form has shown. A date that is sent in parts
-// replaces a whole one. Fields for files are no arguments, but have names too.
+// address says of the same names, and of those that the form has shown. A date that is sent in
+// parts replaces a whole one. Fields for files are no arguments, but have names too.
 void LetFormPrevail(int32_t first_of_form, std::span<const HString> file_fields);
 
 // Whether the form has sent the name or shown it. Whether a button was pressed is asked here.

@@ -4,8 +4,8 @@
 
 #include "apps/mailer/servers.h"
 
-// The settings of a server or an account are tried there before they are stored. A server may take a
-// minute to answer, and the stores would be closed to everybody meanwhile. So while the page can
+// The settings of a server or an account are tried there before they are stored. A server may take
+// a minute to answer, and the stores would be closed to everybody meanwhile. So while the page can
 // start again, a trial only is noted: when the page has ended, all stores close, everything is
 // tried, and the page runs once more to store what has passed.
 namespace mailer {

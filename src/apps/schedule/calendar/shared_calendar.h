@@ -19,8 +19,8 @@
 //   SID                 the user, group or facility whose events are listed
 //   LID, NoPrivate      see Selection; setting the second to anything but 1 clears the first
 //   MultiSearch         lists instead the events of those in the children "UIDs" and "FIDs"
-//   SearchText          Seek answers the search collection; with SearchSetDate, SearchEndDate, Rows,
-//                       Position, IDCheck, AddSearchItem and the child "SearchItems"
+//   SearchText          Seek answers the search collection; with SearchSetDate, SearchEndDate,
+//                       Rows, Position, IDCheck, AddSearchItem and the child "SearchItems"
 //   GetBanners          Seek answers the banner collection; with BannerSetDate, BannerEndDate and
 //                       BannersSort
 //   ConflictString, PrivateString   the marks in the lines that "View" writes

@@ -6,7 +6,6 @@
 #include "objectdb/trees/number_maps.h"
 #include "server/stored.h"
 
-
 namespace older {
 namespace {
 

@@ -70,9 +70,8 @@ TEST_F(NoticePages, WhatIsOpenedOrClearedIsNotAnnouncedByAMentionThatStillWaited
 TEST_F(NoticePages, ThoseOfADeletedLibraryAreNeitherListedNorCountedFromThenOn) {
   TellOfTwoRecords();
   EXPECT_TRUE(phone_.Get("p=i").Shows("db/notices"));
-  site_.Post("boss", [&] {
-    GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo);
-  });
+  site_.Post("boss",
+             [&] { GetOrCreateChild<HTarget>(GetLibrary(library_), HDBDatabase::kDeleteInfo); });
   EXPECT_TRUE(phone_.Get("p=db/notices").Shows("未読の通知はありません"));
   EXPECT_FALSE(phone_.Get("p=i").Shows("db/notices"));
 }
