@@ -17,7 +17,6 @@
 //   IsTicked(name, value, fallback)  whether it carries the name with that value
 //   Chosen(name, fallback)         the ids that it carries under the name, else the fallback's
 //   Ids(source)                    those of a list of ids or of objects, or the one id
-//   NewestFirst(list, key)         those of a list of objects, the latest time under the key first
 //   Contains(list, id)             whether such a list holds the id
 //   AddSent(name, value)           adds a further value of the name to the request
 //   HasUpload(name)                whether the request has brought a file in that field

@@ -38,12 +38,16 @@ UserLogic::UserForm ReadUserForm(const HProperties& form, HTarget* user) {
   return wanted;
 }
 
-// On phones he has the same account.
+// On phones he has the same account, unless an older installation has given him another one there.
 void SetMobileAccount(uint32_t id, const HProperties& form) {
   HTarget& settings = *SmartLogic::GetUserSettingsById(id, true);
+  const HString present = settings.GetProperty("Name").GetString();
+  const HString account = form.Find("Account") || present.IsEmpty()
+                              ? Choose(form, &users::GetUser(id), "Account")
+                              : present;
   const HString mail = form.Find("PhoneMail") ? form.GetValue("PhoneMail").GetString()
                                               : settings.GetProperty("Mail").GetString();
-  SmartLogic::SetMobileAccount(id, {.name = Choose(form, &users::GetUser(id), "Account"),
+  SmartLogic::SetMobileAccount(id, {.name = account,
                                     .mail = mail,
                                     .mail_retype = mail,
                                     .forbid = Choose(form, &settings, "Forbid") == "1",
