@@ -128,6 +128,12 @@ TEST_F(MailFilters, ASenderIsSpamUntilHisMailIsTakenBack) {
   Command("MoveElements", "PID=Inbox&EID=" + Id(mistaken));
   EXPECT_EQ(File("g"), "inbox");
   EXPECT_EQ(File("h", "From: other@b.example\r\n"), "trash");
+
+  // Who throws spam away has not taken it back.
+  Do([] { StorePersonalSpamFilter(Form("Name=junk&ConditionCount=1&Type0=Subject&Expr0=CO"), 0); });
+  const uint32_t thrown_away = mark("i", "From: third@b.example\r\n");
+  Command("MoveElements", "PID=Trash&EID=" + Id(thrown_away));
+  EXPECT_EQ(File("j", "From: third@b.example\r\n"), "junk");
 }
 
 class MailSearch : public MailSite {

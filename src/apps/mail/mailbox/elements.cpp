@@ -151,8 +151,10 @@ void MoveElements(std::span<const uint32_t> ids, uint32_t folder_id) {
   const HMyFolder* spam_folder = GetFilterFolder(GetPersonalSpamFilter());
   for (const uint32_t id : ids) {
     HTarget& element = GetElementOrThrow(id);
-    const bool was_spam = IsMailElement(element) && &GetFolderOf(element) == spam_folder;
-    if (MoveElement(element, folder) && was_spam) RemoveSenderFromSpamFilter(element);
+    // Who throws spam away still wants none of it.
+    const bool is_taken_back =
+        IsMailElement(element) && !IsTrash(folder) && &GetFolderOf(element) == spam_folder;
+    if (MoveElement(element, folder) && is_taken_back) RemoveSenderFromSpamFilter(element);
   }
 }
 
