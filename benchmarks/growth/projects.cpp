@@ -1,8 +1,8 @@
 #include <stdexcept>
 
 #include "apps/projects/life_cycle.h"
-#include "apps/projects/search/collection.h"
 #include "apps/projects/tree/tasks.h"
+#include "apps/projects/unreached/search/collection.h"
 #include "growth.h"
 #include "server/arguments.h"
 

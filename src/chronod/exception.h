@@ -2,6 +2,8 @@
 
 // Errors that keep the service from starting or going on.
 
+#include <cstdarg>
+#include <cstdio>
 #include <exception>
 #include <string>
 #include <utility>
@@ -12,7 +14,14 @@ class XN_Exception : public std::exception {
 
   const char* what() const noexcept override { return message_.c_str(); }
   // Replaces the message; it is cut after 4095 bytes.
-  [[gnu::format(printf, 2, 3)]] void formatMessage(const char* format, ...);
+  [[gnu::format(printf, 2, 3)]] void formatMessage(const char* format, ...) {
+    char message[4096];
+    std::va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(message, sizeof message, format, arguments);
+    va_end(arguments);
+    message_ = message;
+  }
 
  private:
   std::string message_;

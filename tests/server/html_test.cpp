@@ -3,7 +3,7 @@
 #include "request_process.h"
 #include "server/html/html_sanitizer.h"
 #include "server/html/html_text.h"
-#include "server/html/html_viewer.h"
+#include "server/unreached/html_viewer.h"
 
 namespace {
 

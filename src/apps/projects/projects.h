@@ -7,7 +7,7 @@
 //   objects/     the stored classes, with what pages read of them
 //   tree/        themes and tasks
 //   documents/   documents, their draft and their comments
-//   search/      the search through all projects
+//   unreached/   the search through all projects, which no page has yet
 //
 // A project has two ids. Its "PID" is the id of its element in the main store's list "Projects",
 // which has its "Name" and relates its members ("Users"; "Projects" on their side). Its own object

@@ -9,12 +9,12 @@
 #include "foundation/error_codes.h"
 #include "foundation/values/properties.h"
 #include "platform/file_system.h"
-#include "server/http_client.h"
 #include "server/input.h"
 #include "server/paths.h"
 #include "server/resources.h"
 #include "server/stored.h"
 #include "server/system.h"
+#include "server/unreached/http_client.h"
 
 using namespace schedule;
 

@@ -7,7 +7,7 @@
 //   calendar/   the stored calendar, its trees and events, and the lists that pages walk
 //   events/     entering, changing, splitting, deleting and commenting; free times and candidates
 //   notices/    how the others hear of that, and what each has read
-//   people/     presence, phone memos, marks and preferences
+//   people/     presence, phone memos and preferences
 //   exchange/   vCalendar
 //
 // In the store "Calendar", whose root also has the settings of limits.h:

@@ -2,10 +2,10 @@
 #include <map>
 
 #include "apps/files/errors.h"
-#include "apps/files/folder_deletion.h"
 #include "apps/files/logs.h"
 #include "apps/files/sizes.h"
 #include "apps/files/trash.h"
+#include "apps/files/unreached/folder_deletion.h"
 #include "apps/files/versions.h"
 #include "file_site.h"
 #include "foundation/error_codes.h"

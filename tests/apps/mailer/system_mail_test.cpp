@@ -4,8 +4,8 @@
 
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/outbox.h"
-#include "apps/mailer/phone_mails.h"
 #include "apps/mailer/settings.h"
+#include "apps/mailer/unreached/phone_mails.h"
 #include "apps/objects/users.h"
 #include "mailnet/mime_entity.h"
 #include "server/arguments.h"

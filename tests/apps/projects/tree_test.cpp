@@ -1,6 +1,6 @@
 #include "apps/projects/extras.h"
-#include "apps/projects/list_order.h"
 #include "apps/projects/tree/view.h"
+#include "apps/projects/unreached/list_order.h"
 #include "project_site.h"
 #include "server/named_objects.h"
 #include "server/server.h"

@@ -4,7 +4,7 @@
 
 #include "apps/workflow/drafts/attachments.h"
 #include "apps/workflow/drafts/calculation.h"
-#include "apps/workflow/works/purge.h"
+#include "apps/workflow/unreached/purge.h"
 #include "apps/workflow/works/work.h"
 #include "foundation/exception.h"
 #include "office.h"

@@ -1,7 +1,7 @@
 #include "dbapp/schema/catalogue/trash.h"
-#include "dbapp/schema/exchange/feed.h"
 #include "dbapp/schema/exchange/mail_record.h"
 #include "dbapp/schema/exchange/record_copier.h"
+#include "dbapp/schema/unreached/feed.h"
 #include "library_design.h"
 #include "mobile/local_request.h"
 #include "support/mail_servers.h"

@@ -5,7 +5,7 @@
 #include "apps/address/cards.h"
 #include "apps/address/lists/sorted_lists.h"
 #include "apps/address/members.h"
-#include "apps/address/personal/list_views.h"
+#include "apps/address/unreached/list_views.h"
 #include "server/input.h"
 #include "server/stored.h"
 #include "system/login_user.h"

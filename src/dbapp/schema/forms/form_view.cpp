@@ -9,6 +9,7 @@
 #include "dbapp/core/library.h"
 #include "dbapp/core/names.h"
 #include "dbapp/schema/formats/view_format.h"
+#include "dbapp/schema/unreached/cell_style.h"
 #include "dbapp/schema/views/condition_formats.h"
 #include "objectdb/trees/number_maps.h"
 

@@ -6,12 +6,12 @@
 
 #include "dbapp/core/design_part.h"
 #include "dbapp/core/text/keywords.h"
-#include "dbapp/schema/forms/cell_style.h"
 
 class HDBConditionFormats;
 class HDBField;
 class HDBFormViews;
 class HDWordMap;
+struct CellStyle;
 
 // A divider is a plain object. "DividerType" 0 is a line; any other has "Memo" and perhaps
 // "MemoHtml".

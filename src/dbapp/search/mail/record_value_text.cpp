@@ -10,8 +10,8 @@
 #include "dbapp/core/text/span_text.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/values/getters/value_getter.h"
+#include "dbapp/values/linked_item.h"
 #include "dbapp/values/relations/lookup.h"
-#include "dbapp/values/viewers/linked_item.h"
 #include "server/stored.h"
 
 using enum HDBFieldType;

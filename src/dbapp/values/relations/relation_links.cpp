@@ -4,7 +4,7 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/fields/field_relation.h"
 #include "dbapp/core/library.h"
-#include "dbapp/values/viewers/markup.h"
+#include "dbapp/values/unreached/viewers/markup.h"
 #include "foundation/values/properties.h"
 #include "server/html/html_writer.h"
 #include "server/server.h"

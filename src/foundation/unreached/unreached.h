@@ -1,0 +1,2 @@
+// Nothing calls these operations yet: questions to an XML text.
+#pragma once
