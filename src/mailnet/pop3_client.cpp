@@ -96,6 +96,8 @@ bool CPOP3Client::ReadCount() {
 
 void CPOP3Client::Start(const HString& trace_path) {
   connection_ = std::make_unique<CSocketIO>();
+  if (deadline_) connection_->SetDeadline(*deadline_);
+  greeted_ = false;
   if (!trace_path.IsEmpty()) connection_->OpenTrace(trace_path);
   ForgetMessages();
   reply_.Release();
@@ -113,6 +115,7 @@ bool CPOP3Client::Connect(bool apop, bool login) {
     return Fail(connection_->GetLastError());
   if (encryption_ == kEncryptFromStart && !connection_->StartTls()) return Fail(kMailTlsFailure);
   if (!TakeReply(connection_->ReadReply(), kPop3Refused)) return false;
+  greeted_ = true;
 
   const HString time_stamp = apop ? FindTimeStamp(connection_->GetReply()) : HString();
   if (apop && time_stamp.IsEmpty()) {

@@ -34,6 +34,8 @@ class CPOP3Client {
   void SetProxy(const HString& host, uint16_t port);
   // How long any one answer is waited for. Five minutes unless set, and one in CheckServer.
   void SetTimeout(int32_t milliseconds) { timeout_ = milliseconds; }
+  // How long the whole of each later conversation may take. Unlimited unless set.
+  void SetDeadline(int32_t milliseconds) { deadline_ = milliseconds; }
 
   // A whole conversation that only greets the server, or logs in too. With `apop` the password is
   // proved by a digest instead of being sent.
@@ -56,6 +58,9 @@ class CPOP3Client {
   // Marks messages for deletion, up to the first that the server refuses. They disappear with Quit.
   bool Delete(std::span<const int32_t> positions);
   bool Quit();
+
+  // Whether the server has said anything since the last Open, whoever it is that logs in.
+  bool HasGreeted() const { return greeted_; }
 
   MailError GetLastError() const { return error_; }
   const HString& GetLastReply() const { return reply_; }
@@ -84,7 +89,8 @@ class CPOP3Client {
   uint16_t port_ = 0, proxy_port_ = 0;
   MailEncryption encryption_ = kEncryptNone;
   std::unique_ptr<CSocketIO> connection_;
-  std::optional<int32_t> timeout_;
+  std::optional<int32_t> timeout_, deadline_;
+  bool greeted_ = false;
   int32_t count_ = 0;
   std::vector<HString> uids_;
   std::vector<uint32_t> sizes_;

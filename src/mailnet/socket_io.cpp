@@ -21,14 +21,16 @@ namespace {
 constexpr size_t kChunk = 65536;
 constexpr size_t kMaxReply = 65536;  // far above what any protocol allows
 
+int64_t GetMilliseconds() { return platform::MonotonicNanoseconds() / 1000000; }
+
 // Waits for an event on the socket. An error on it counts as one: the next call tells more.
 bool WaitFor(int socket, short event, int32_t milliseconds) {
   pollfd waiting{socket, event, 0};
-  const int64_t end = platform::MonotonicNanoseconds() / 1000000 + milliseconds;
+  const int64_t end = GetMilliseconds() + milliseconds;
   while (true) {
     const int result = poll(&waiting, 1, std::max(milliseconds, 0));
     if (result >= 0 || errno != EINTR) return result > 0;
-    milliseconds = static_cast<int32_t>(end - platform::MonotonicNanoseconds() / 1000000);
+    milliseconds = static_cast<int32_t>(end - GetMilliseconds());
   }
 }
 
@@ -129,9 +131,13 @@ bool CSocketIO::Lose(MailError error) {
   return Fail(error);
 }
 
-bool CSocketIO::Wait(short event, int32_t milliseconds) {
-  return WaitFor(socket_, event, milliseconds);
+void CSocketIO::SetDeadline(int32_t milliseconds) { deadline_ = GetMilliseconds() + milliseconds; }
+
+int32_t CSocketIO::GetPatience() const {
+  return static_cast<int32_t>(std::clamp<int64_t>(deadline_ - GetMilliseconds(), 0, timeout_));
 }
+
+bool CSocketIO::Wait(short event) { return WaitFor(socket_, event, GetPatience()); }
 
 bool CSocketIO::Connect(const HString& proxy_host, uint16_t proxy_port, const HString& host,
                         uint16_t port) {
@@ -153,7 +159,7 @@ bool CSocketIO::OpenTcp(const HString& host, uint16_t port) {
   const std::vector<HString> addresses = GetHostAddresses(host);
   if (addresses.empty()) return Fail(kMailUnknownHost);
   for (const HString& address : addresses) {
-    socket_ = ConnectTo(address, port, timeout_);
+    socket_ = ConnectTo(address, port, GetPatience());
     if (socket_ == -1) continue;
     ForbidRestart();
     // Commands are short and each waits for its answer.
@@ -207,7 +213,7 @@ bool CSocketIO::StartTls() {
     const CTlsChannel::Result result = channel->Start(host_);
     if (result == CTlsChannel::kDone) break;
     const bool waits = result == CTlsChannel::kWaitToRead || result == CTlsChannel::kWaitToWrite;
-    if (!waits || !Wait(result == CTlsChannel::kWaitToRead ? POLLIN : POLLOUT, timeout_)) {
+    if (!waits || !Wait(result == CTlsChannel::kWaitToRead ? POLLIN : POLLOUT)) {
       return Lose(kMailTlsFailure);
     }
   }
@@ -228,12 +234,13 @@ bool CSocketIO::Close() {
 
 bool CSocketIO::Read(bool trace) {
   if (!IsConnected()) return Fail(kMailNotConnected);
+  if (GetPatience() == 0) return Lose(kMailNetworkFailure);
   error_ = kMailNoError;
   short event = POLLIN;
   size_t size;
   while ((size = Receive(event)) == 0) {
     if (error_ != kMailNoError) return Lose(error_);
-    if (!Wait(event, timeout_)) return Lose(kMailNetworkFailure);
+    if (!Wait(event)) return Lose(kMailNetworkFailure);
   }
   if (trace) Trace(kTraceReceived, std::string_view(input_).substr(input_.size() - size));
   return true;
@@ -281,7 +288,7 @@ bool CSocketIO::Write(std::string_view data, bool trace) {
       if (sent < 0 && errno != EAGAIN && errno != EINTR) return Lose(kMailNetworkFailure);
     }
     rest.remove_prefix(size);
-    if (size == 0 && !Wait(event, timeout_)) return Lose(kMailNetworkFailure);
+    if (size == 0 && !Wait(event)) return Lose(kMailNetworkFailure);
   }
   if (trace) Trace(kTraceSent, data);
   return true;

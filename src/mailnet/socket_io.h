@@ -70,6 +70,8 @@ class CSocketIO {
 
   // 60 seconds by default.
   void SetTimeout(int32_t milliseconds) { timeout_ = milliseconds; }
+  // From now on all waits together are no longer than that.
+  void SetDeadline(int32_t milliseconds);
 
   // Connects to the host, through the proxy unless that is empty. Every address of a name is tried.
   bool Connect(const HString& proxy_host, uint16_t proxy_port, const HString& host, uint16_t port);
@@ -128,7 +130,9 @@ class CSocketIO {
  private:
   bool Fail(MailError error);
   bool Lose(MailError error);  // the same, and closes the connection
-  bool Wait(short event, int32_t milliseconds);
+  // How long the next wait may be, in milliseconds.
+  int32_t GetPatience() const;
+  bool Wait(short event);
   // Adds what has arrived and answers how much. With 0 there is nothing yet, and `event` is what to
   // wait for, or the connection has ended, and the reason is the last error.
   size_t Receive(short& event);
@@ -143,6 +147,7 @@ class CSocketIO {
   int socket_ = -1;
   bool peer_closed_ = false;
   int32_t timeout_ = 60000;
+  int64_t deadline_ = INT64_MAX;  // of the monotonic clock, in milliseconds
   MailError error_ = kMailNoError;
   HString host_;  // never the proxy's: the certificate is checked against it
   std::unique_ptr<CTlsChannel> tls_;

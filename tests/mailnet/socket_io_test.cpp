@@ -52,6 +52,22 @@ TEST(SocketIO, PutsRepliesTogetherThatArriveInPieces) {
   EXPECT_EQ(connection.GetReply(), "250-first\r\n250 second\r\n");
 }
 
+TEST(SocketIO, TheDeadlineEndsAConversationWhoseAnswersAllComeInTime) {
+  const std::vector<std::string> drops(100, "+");
+  ScriptedServer server(drops);
+  CSocketIO connection;
+  connection.SetDeadline(300);
+  ASSERT_TRUE(connection.ConnectDirect("127.0.0.1", server.GetPort()));
+  int answers = 0;
+  while (answers < 100 && connection.Write("a") && connection.Read()) {
+    ++answers;
+    platform::Sleep(50);
+  }
+  EXPECT_GT(answers, 0);
+  EXPECT_LT(answers, 20);
+  EXPECT_EQ(connection.GetLastError(), kMailNetworkFailure);
+}
+
 TEST(SocketIO, CollectsAMessageUntilItIsSent) {
   ScriptedServer server({"", ""});
   CSocketIO connection;

@@ -4,6 +4,7 @@
 //
 //   settings.h     the stored settings of mail: the installation's, and each user's
 //   servers.h      how servers are reached, as plain values, and the conversations with them
+//   job_round.h    what a job for many people has learned about silent servers
 //   blacklist.h    the servers that nobody may speak to
 //   system_mail.h  the short mails that the system writes itself, and the links in them
 //   trials.h       how settings are tried before they are stored

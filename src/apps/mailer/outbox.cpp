@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "apps/mailer/errors.h"
+#include "apps/mailer/job_round.h"
 #include "apps/mailer/mailer.h"
 #include "foundation/logs/error_log.h"
 #include "foundation/page_state.h"
@@ -31,14 +32,6 @@ struct Outbox {
   std::vector<QueuedMail> waiting;
   std::vector<QueuedMail> released;
 };
-
-// Whether the next mail would only wait for the same server again. Silence during a TLS handshake
-// is reported as a failure of TLS.
-bool IsSilence(const SendFailure& failure) {
-  const MailError error = failure.error;
-  return error == kMailNetworkFailure || error == kMailUnknownHost || error == kMailTlsFailure ||
-         error == kPop3NoReply || (error == kSmtpRefused && failure.reply.IsEmpty());
-}
 
 // One round of sending, which learns about the servers as it goes.
 class Round {

@@ -2,6 +2,7 @@
 
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
+#include "apps/mailer/job_round.h"
 #include "apps/mailer/settings.h"
 #include "foundation/exception.h"
 #include "mailnet/header_words.h"
@@ -46,6 +47,15 @@ void Raise(const std::optional<SendFailure>& failure) {
   if (!failure) return;
   HMailLogic::SetReplyString(failure->reply);
   throw HMailException(failure->code);
+}
+
+// One conversation with a server, unless that was silent before in a job's round.
+template <typename Conversation>
+void RequireSuccess(const HString& host, uint16_t port, const Conversation& speak) {
+  Raise(FindSilence(host, port));
+  const std::optional<SendFailure> failure = speak(GetPatience());
+  if (failure && IsSilence(*failure)) NoteSilence(host, port, *failure);
+  Raise(failure);
 }
 
 }  // namespace
@@ -143,10 +153,15 @@ std::optional<SendFailure> mailer::TrySend(const SmtpServer& server, COutgoingMe
 }
 
 void HMailLogic::PopBeforeSmtp(const SmtpServer& server) {
-  Raise(TryPopBeforeSmtp(server, kUsualPatience));
+  if (!server.pop_before) return;
+  const Pop3Mailbox& mailbox = *server.pop_before;
+  RequireSuccess(mailbox.host, mailbox.port,
+                 [&](int32_t patience) { return TryPopBeforeSmtp(server, patience); });
 }
 
 void HMailLogic::SendSmtpMessage(const SmtpServer& server, COutgoingMessage message,
                                  uint32_t user_id) {
-  Raise(TrySend(server, std::move(message), user_id, kUsualPatience));
+  RequireSuccess(server.host, server.port, [&](int32_t patience) {
+    return TrySend(server, std::move(message), user_id, patience);
+  });
 }

@@ -1,6 +1,7 @@
 #include <poll.h>
 
 #include "apps/files/new_files.h"
+#include "apps/mail/receiving/auto_receive.h"
 #include "apps/mail/receiving/new_mail_check.h"
 #include "apps/mailer/system_mail.h"
 #include "mail_site.h"
@@ -92,6 +93,23 @@ TEST_F(SilentServer, KeepsNobodyOutWhileMailIsReceived) {
 
 TEST_F(SilentServer, KeepsNobodyOutDuringTheCheckAfterALogIn) {
   ExpectOthersToWriteDuring([&] { EXPECT_TRUE(Phone(site).LogIn("taro").Shows("メニュー")); });
+}
+
+TEST_F(SilentServer, HoldsTheJobThatReceivesForAllOnceForHalfAMinute) {
+  const uint16_t port = Do([] {
+    return static_cast<uint16_t>(GetMailServers().GetHead()->GetProperty("POP3Port").GetLong());
+  });
+  site.Post("hanako", [&] { GetInbox(), AddAccount(port, port); });
+  Do([] { GetInbox(); });
+  const int64_t start = platform::MonotonicNanoseconds();
+  site.Job([] {
+    AutoReceiveAll();
+    const auto forward = [] { SendSmtpMessage(*PrepareSystemSmtpServer(), {}, 0); };
+    EXPECT_EQ(ErrorOf(forward), 1113);
+  });
+  EXPECT_LT((platform::MonotonicNanoseconds() - start) / 1'000'000'000, 50);
+  EXPECT_EQ(HangUpOnCallers(), 1);
+  EXPECT_THAT(site.Read("errorlog.txt"), testing::ContainsRegex("=1103.*\n.*=1103"));
 }
 
 TEST_F(SilentServer, HoldsTheCheckForTenSecondsHoweverManyAccountsItHas) {

@@ -5,6 +5,7 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/receiving/receive_context.h"
 #include "apps/mail/receiving/receive_run.h"
+#include "apps/mailer/job_round.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database_manager.h"
@@ -129,6 +130,7 @@ void AutoReceiveAll() {
   HQXDataSystem& system = GetDBDataSystem();
   const std::vector<uint32_t> user_ids = ListReceivingUsers();
   CommitPersonalStore();
+  mailer::BeginRound();
   system.SetStoreMode(kPersonal, HDatabaseEntry::kWrite);
   // The trash may hold notes, whose files are shared ones.
   system.SetStoreMode("Cabinet", HDatabaseEntry::kWrite);

@@ -80,7 +80,7 @@ int32_t GetMailCheckInterval() {
 
 std::optional<int32_t> CountServerNewMails(const HQXAccountItem& account, int32_t patience) {
   CPOP3Client client;
-  client.SetTimeout(patience);
+  client.SetDeadline(patience);
   int32_t count = 0;
   try {
     count = OpenMailbox(client, account, mailer::kErrorReceiveFailed);

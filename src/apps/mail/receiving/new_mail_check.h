@@ -28,8 +28,8 @@ int32_t CheckNewMails(mail::CheckWhen when, int32_t wait_seconds);
 // In seconds; 0 when there are no periodic checks.
 int32_t GetMailCheckInterval();
 
-// The messages on a server that the user does not have; nothing when it cannot be asked, or an
-// answer takes more than `patience` milliseconds.
+// The messages on a server that the user does not have; nothing when it cannot be asked, or the
+// conversation takes more than `patience` milliseconds.
 std::optional<int32_t> CountServerNewMails(const HQXAccountItem& account, int32_t patience);
 
 }  // namespace HMailLogic

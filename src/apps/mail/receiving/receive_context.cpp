@@ -5,6 +5,7 @@
 #include "apps/mail/mailbox/sizes.h"
 #include "apps/mailer/blacklist.h"
 #include "apps/mailer/errors.h"
+#include "apps/mailer/job_round.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "foundation/files/directory.h"
@@ -104,10 +105,19 @@ int32_t mail::Attempt(const std::function<void()>& work) {
 int32_t mail::OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code) {
   const mailer::Pop3Mailbox& mailbox = account.mailbox;
   HMailLogic::AssertMailServerAllowed(mailbox.host, mailbox.port);
+  if (const auto silence = mailer::FindSilence(mailbox.host, mailbox.port)) {
+    HMailLogic::ThrowPop3Error(silence->error, other_code);
+  }
   mailer::SetUpClient(client, mailbox);
+  client.SetTimeout(mailer::GetPatience());
   const int32_t count =
       client.Open(mailbox.apop, GetCurrentGeneralServer().GetMailLogPath(RequireLoginId()));
   if (client.GetLastError() == kMailNoError) return count;
+  if (!client.HasGreeted()) {
+    mailer::NoteSilence(
+        mailbox.host, mailbox.port,
+        {.code = mailer::kErrorSendFailed, .error = client.GetLastError(), .in_pop_login = true});
+  }
   HMailLogic::SetReplyString(client.GetLastReply());
   HMailLogic::ThrowPop3Error(client.GetLastError(), other_code);
 }
