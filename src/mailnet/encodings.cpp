@@ -90,6 +90,18 @@ bool AppendAsUtf8(CByteBuffer& out, std::string_view charset, std::string_view b
   return valid;
 }
 
+HString ReadUnlabelledWords(std::string_view bytes) {
+  if (IsValidUtf8(bytes)) return bytes;
+  HString text;
+  // Most characters of Shift_JIS have a byte that EUC-JP uses for half-width letters at best.
+  const bool may_be_euc = std::ranges::none_of(bytes, [](char c) {
+    return static_cast<uint8_t>(c) >= 0x80 && static_cast<uint8_t>(c) <= 0xA0;
+  });
+  if (may_be_euc && AssignFromCharset(text, OpenConverter("EUC-JP").get(), bytes)) return text;
+  if (!AssignFromCharset(text, GetShiftJisConverter(), bytes)) AssignDetected(text, bytes);
+  return text;
+}
+
 // Not by OpenConverter: what it knows as ISO-2022-JP reads more than receivers of mail do.
 CharsetEncoder::CharsetEncoder(const char* charset)
     : name_("UTF-8"), converter_(nullptr, ucnv_close) {

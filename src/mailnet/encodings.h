@@ -24,6 +24,10 @@ void DecodePercent(CByteBuffer& out, std::string_view text);
 // appended as they are, or when some of them are not of that charset and were replaced. Without a
 // charset the bytes are taken for UTF-8.
 bool AppendAsUtf8(CByteBuffer& out, std::string_view charset, std::string_view bytes);
+// A few words whose charset nobody names, such as a subject or a file's name: valid UTF-8 as it
+// is, and else the Japanese charset that they are well-formed in. DetectCharset, which guesses from
+// how often characters occur, needs more text than that, and decides only what is neither.
+HString ReadUnlabelledWords(std::string_view bytes);
 
 // The converter library's name for the charset of a mail that is read.
 inline const char* MapCharsetToConverterName(const char* name) {

@@ -143,7 +143,7 @@ void ParseDecodedAddress(std::string_view text, HString& name, HString& address)
   ParseMailAddress(text, raw_name, address);
   std::string decoded, escaped;
   DecodeEncodedWords(decoded, raw_name);
-  const HString text_name = IsValidUtf8(decoded) ? HString(decoded) : ShiftJisToUtf8(decoded);
+  const HString text_name = ReadUnlabelledWords(decoded);
   std::string_view inner = text_name;
   if (inner.size() >= 2 && inner.front() == '"' && inner.back() == '"')
     inner = inner.substr(1, inner.size() - 2);

@@ -34,6 +34,7 @@ TEST(MailAddress, HasItsNameDecodedAndProtected) {
       {"=?UTF-8?B?5bGx55Sw?= <a@b>", "山田"},
       {"=?UTF-8?Q?=22a_=22b=22_(c)=22?= <a@b>", "a \\\"b\\\" \\(c\\)"},
       {"\x95\x5C <a@b>", "表"},        // Shift_JIS as it is
+      {"\xBB\xB3 <a@b>", "山"},        // EUC-JP
       {"か\xE3\x82\x99 <a@b>", "が"},  // composed
       {"a@b", ""},
   };

@@ -24,7 +24,12 @@ TEST(HtmlText, TurnsIntoPlainTextAndBack) {
       {"caf&eacute; &#28450;&#x5b57; AT&T", "café 漢字 AT&T"},
       {"1 < 2 <3", "1 < 2 <3"},
       {"<div>one</div><div>t<b>w</b>o</div>\n<p>three</p>", "one\ntwo\nthree"},
-      {"<table><tr><td>a</td><td>5</td><td>0</td></tr><tr><td>b</td></tr></table>", "a 5 0\nb"},
+      {"<div>one\r\n  <b> two </b> </div>\n\n  <div><br></div>\n<div>three</div>",
+       "one two\n\nthree"},
+      {"<title>x</title><p>改行した\n  日本語\nand English\ntext",
+       "改行した日本語 and English text"},
+      {"a<pre>\nb  c\r\n\r\n d</pre> e", "a\nb  c\n\n d\ne"},
+      {"<table> <tr><td>a</td> <td>5</td><td>0</td></tr><tr><td>b</td></tr></table>", "a 5 0\nb"},
   };
   for (const auto& test : cases) EXPECT_EQ(HtmlToPlainText(test.html), test.text) << test.html;
   const char* const text = "a  <b>\r\n\n&amp; \"c\"";

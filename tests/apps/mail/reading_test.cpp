@@ -164,10 +164,49 @@ TEST_F(ReadingMail, ACommaInTheSendersNameMakesNoSecondRecipient) {
       {"From: =?UTF-8?B?5bGx55SwLCDoirE=?= <h@example.jp>", "\"山田, 花\" <h@example.jp>"},
       {"Reply-To: =?UTF-8?Q?Doe=2C_J?= <j@example.jp>", "\"Doe, J\" <j@example.jp>"},
       {"From: \"Doe, J\" <j@example.jp>", "\"Doe, J\" <j@example.jp>"},
+      {"From: =?UTF-8?Q?=E5=B1=B1=2C_=E8=8A=B1_=40=E6=9D=B1?= <h@example.jp>",
+       "\"山, 花 @東\" <h@example.jp>"},
+      {"From: =?UTF-8?Q?19=22_=5C?= <r@example.jp>", "\"19\\\" \\\\\" <r@example.jp>"},
+      {"From: =?UTF-8?Q?=E5=B1=B1?= <y@example.jp>", "山 <y@example.jp>"},
       {"Reply-To: a@example.jp, B <b@example.jp>", "a@example.jp, B <b@example.jp>"}};
   for (const auto& [field, recipients] : cases) {
     EXPECT_EQ(Read(Store(field + "\r\n\r\nx"), "ReplyTo"), recipients);
   }
+}
+
+TEST_F(ReadingMail, HeaderTextsWithoutACharsetAreReadLikeTheirOwnWriters) {
+  const std::pair<std::string, std::string> words[] = {
+      {"\x95\x5C\x8E\x86", "Shift_JIS"}, {"\xC9\xBD\xBB\xE6", "EUC-JP"}, {"表紙", "UTF-8"}};
+  Do([] { AddAccount(1, 1); });
+  for (const auto& [bytes, charset] : words) {
+    SCOPED_TRACE(charset);
+    const uint32_t id =
+        Store("Subject: " + bytes + "\r\nFrom: " + bytes + " <a@example.jp>\r\nCc: " + bytes +
+              " <b@example.jp>\r\n" + Multipart("mixed", {FilePart(bytes + ".txt", "1")}));
+    EXPECT_EQ(Read(id, "Subject"), "表紙");
+    EXPECT_EQ(Read(id, "FromName"), "表紙");
+    EXPECT_EQ(Read(id, "ReplyCc"), "\"表紙\" <b@example.jp>");
+    Do([&] { EXPECT_THAT(ListAttachments(GetMail(id)), ElementsAre(".0 表紙.txt")); });
+  }
+  // As older releases have stored it.
+  const uint32_t id = Store("Subject: \x95\x5C\r\n\r\n");
+  Do([&] {
+    GetMail(id).SetProperty("Subject", "\uFFFD\\");
+    GetMail(id).CallMethod("Reload", {"-"});
+  });
+  EXPECT_EQ(Read(id, "Subject"), "表");
+  std::string repeated;
+  while (repeated.size() < (256 << 10)) repeated += "表";
+  EXPECT_THAT(Read(Store("Subject: " + repeated + "\r\n\r\n"), "Subject"),
+              testing::StartsWith("表表"));
+}
+
+TEST_F(ReadingMail, TheLinksOfHtmlStandBelowItsText) {
+  const uint32_t id = Store(TextPart(
+      "html",
+      "<a href='https://a.example/?x=1&amp;y=2'>here</a> <a href='https://a.example/?x=1&amp;"
+      "y=2'>again</a> <a href='http://b.example/'>http://b.example/</a> <a href='#top'>up</a>"));
+  EXPECT_EQ(Read(id, "Data"), "here again http://b.example/ up\n\nhttps://a.example/?x=1&y=2");
 }
 
 TEST_F(ReadingMail, AnEventThatHasOnlyAMenuKeepsItAsItsTitle) {

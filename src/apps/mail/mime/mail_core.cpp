@@ -117,10 +117,9 @@ const HString& HMailCore::LoadFileName() {
   }
   TakeCharsetInfo(*entity);
   // An encoded name can hold anything, and it will stand in the head of an answer.
-  std::string printable(name->View());
+  std::string printable(ReadUnlabelledWords(*name).View());
   std::ranges::replace_if(printable, IsAsciiControl, ' ');
   display_file_name_ = printable;
-  EnsureUtf8(display_file_name_);
   file_name_ = display_file_name_;
   ReplaceBlanksWithUnderscore(file_name_);
   return file_name_;

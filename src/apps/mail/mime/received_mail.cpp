@@ -54,17 +54,35 @@ HString MakeStorable(std::string_view bytes, size_t limit) {
   return text;
 }
 
+// Read before it is cut: half a character would make UTF-8 look like something else.
+HString MakeStorableField(std::string_view bytes) {
+  return MakeStorable(ReadUnlabelledWords(bytes), kLongestField);
+}
+
 void StoreRawFields(HMail& mail, const CMIMEEntity& header) {
   for (const auto& [key, field] : kRawFields) {
     if (HasValue(mail, key)) continue;
-    mail.SetProperty(key, MakeStorable(header.FindHeaderField(field).value_or(""), kLongestField));
+    mail.SetProperty(key, MakeStorableField(header.FindHeaderField(field).value_or("")));
   }
+}
+
+// Its text, and below that where its links lead.
+HString ReadHtml(const HString& html) {
+  constexpr size_t kMostLinks = 100;
+  const HString text = HtmlToPlainText(html);
+  std::vector<HString> links = ListWebLinks(html);
+  links.resize(std::min(links.size(), kMostLinks));
+  std::erase_if(links, [&text](const HString& link) { return text.Find(link) >= 0; });
+  if (links.empty()) return text;
+  HString list = text + "\n";
+  for (const HString& link : links) list += "\n" + link;
+  return list;
 }
 
 HString GetPlainText(const MailBodies& bodies) {
   const HString plain = MakeStorable(bodies.plain.text, kLongestText);
   if (!plain.IsEmpty() || bodies.html.text.empty()) return plain;
-  return HtmlToPlainText(MakeStorable(bodies.html.text, kLongestText));
+  return ReadHtml(MakeStorable(bodies.html.text, kLongestText));
 }
 
 HString ReadCharsetParameter(const HString& content_type) {
@@ -236,6 +254,10 @@ HValue HMail::GetReplyTo() {
 HValue HMail::Reload(const HArgs& arguments) {
   const HString charset = arguments[0].GetString();
   const bool force = !charset.IsEmpty() && charset != HTarget::GetProperty(kCharset).GetString();
+  if (force && GetEntity()) {
+    for (const StoredField& each : kRawFields) RemoveProperty(each.key);
+    StoreHeaderValues(*this, *GetEntity(), std::nullopt);
+  }
   UpgradeScheme(force, charset == "-" ? HString() : charset);
   return HValue();
 }
@@ -298,7 +320,7 @@ void HMailSource::WriteBody(HDatabaseBuffer& buffer) const {
 }
 
 HString mail::ReadHeaderText(CMIMEEntity& header, const char* name, size_t* position) {
-  return MakeStorable(header.GetHeader(name, position).value_or(HString()), kLongestField);
+  return MakeStorableField(header.GetHeader(name, position).value_or(HString()));
 }
 
 std::optional<int32_t> mail::ReadDate(CMIMEEntity& header) {

@@ -1,9 +1,12 @@
 #include "apps/mail/mime/replies.h"
 
+#include <algorithm>
+
 #include "apps/mail/layout.h"
 #include "foundation/text/regex.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
+#include "mailnet/header_words.h"
 #include "mailnet/mail_address.h"
 #include "server/system.h"
 
@@ -51,6 +54,26 @@ HString DecodeEntry(const HString& raw) {
   return name.IsEmpty() ? address : HString::Formatted("\"%s\" <%s>", name, address);
 }
 
+// Whether it lies between two quotation marks, and has no other that is not escaped.
+bool IsQuoted(std::string_view name) {
+  if (name.size() < 2 || name.front() != '"') return false;
+  size_t end = 1;
+  while (end < name.size() && name[end] != '"') end += name[end] == '\\' ? 2 : 1;
+  return end + 1 == name.size();
+}
+
+// Whether all that stands before the last comma are addresses: then this is a list, and no name.
+bool BeginsWithAddresses(std::string_view text) {
+  const size_t comma = text.rfind(',');
+  if (comma == text.npos) return false;
+  const auto entries = ParseMailAddressList(text.substr(0, comma));
+  return !entries.empty() && std::ranges::all_of(entries, [](const MailAddressEntry& entry) {
+    const std::string_view address = entry.GetAddress();
+    const size_t at = address.find('@');
+    return at != 0 && at != address.npos && at + 1 < address.size() && IsPrintableAscii(address);
+  });
+}
+
 }  // namespace
 
 HString GetReplySubject(HObject& mail) { return MarkSubject(mail, "Re: "); }
@@ -58,12 +81,19 @@ HString GetReplySubject(HObject& mail) { return MarkSubject(mail, "Re: "); }
 HString GetForwardSubject(HObject& mail) { return MarkSubject(mail, "Fwd: "); }
 
 HString ToRecipients(const HString& decoded_field) {
-  const HString name = decoded_field.SpanExcluding("<");
-  const HString address = decoded_field.MidFrom(name.GetLength());
-  if (address.IsEmpty() || name.FindChar(',') < 0 || name.FindOneOf("\"@") >= 0) {
+  const HString before = decoded_field.SpanExcluding("<");
+  const std::string_view name = TrimmedView(before);
+  const HString address = decoded_field.MidFrom(before.GetLength());
+  if (address.IsEmpty() || name.find_first_of(",@\"") == name.npos || IsQuoted(name) ||
+      BeginsWithAddresses(name)) {
     return decoded_field;
   }
-  return HString::Formatted("\"%s\" %s", HString(TrimmedView(name)), address);
+  std::string quoted;
+  for (const char c : name) {
+    if (c == '"' || c == '\\') quoted += '\\';
+    quoted += c;
+  }
+  return HString::Formatted("\"%s\" %s", quoted, address);
 }
 
 HString ListReplyCc(HObject& mail) {

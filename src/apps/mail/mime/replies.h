@@ -16,7 +16,8 @@ HString GetReplySubject(HObject& mail);
 HString GetForwardSubject(HObject& mail);
 
 // A decoded "From" or "Reply-To" as a list of recipients: a name that has come out of its encoding
-// with a comma is quoted, or its first half would pass for an address.
+// with a comma, an "@" or a quotation mark is quoted, or a part of it would pass for an address.
+// Others are not, because recipients see the marks around a Japanese name.
 HString ToRecipients(const HString& decoded_field);
 
 // Who gets a copy of a reply to all: everybody in "To" and "Cc" but the account that received the
