@@ -310,6 +310,24 @@ TEST(MultiDWordMap, LinksAnyNumberOfStoredObjects) {
   EXPECT_TRUE(database.ContainsOID(first->GetOID()));
 }
 
+// Whoever changes many objects of one key takes them out in their order, or from the latest down.
+TEST(BTreeMap, FindsTheOldestAndTheLatestOfOneKeyWithoutTheOthers) {
+  MemoryDatabase database;
+  auto* map = NewChild<HTimeStampMap>(database, "Map");
+  std::vector<uint32_t> oids;
+  for (int i = 0; i < 10000; ++i) {
+    HTarget* object = database.NewObject<HTarget>();
+    map->Add(HValue::TimeStamp(7), object);
+    oids.push_back(object->GetOID());
+  }
+  for (const uint32_t oid : {oids.front(), oids.back()}) {
+    map = database.Reload(map);
+    database.reads = 0;
+    EXPECT_TRUE(map->Remove(HValue::TimeStamp(7), oid));
+    EXPECT_LE(database.reads, 6) << oid;
+  }
+}
+
 TEST(DateMap, KeepsSeveralObjectsOfADay) {
   MemoryDatabase database;
   auto* map = NewChild<HDateMap>(database, "Map");

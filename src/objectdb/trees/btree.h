@@ -111,15 +111,16 @@ class HBTree {
     leaf.SetModified();
     return true;
   }
-  // The entry of exactly that key, and of that object when one is named; of several, the last one.
+  // The entry of exactly that key, and of that object when one is named. Of several without a named
+  // object it is the last one.
   std::optional<Item> FindItem(const Item& key, uint32_t oid) {
     HBTreeCursor<Item> cursor(*this);
-    return cursor.Find(key, oid) ? std::optional(*cursor.Get()) : std::nullopt;
+    return FindObject(cursor, key, oid) ? std::optional(*cursor.Get()) : std::nullopt;
   }
   // Takes that entry out and answers it. The count is the caller's.
   std::optional<Item> TakeItem(const Item& key, uint32_t oid) {
     HBTreeCursor<Item> cursor(*this);
-    if (!cursor.Find(key, oid)) return std::nullopt;
+    if (!FindObject(cursor, key, oid)) return std::nullopt;
     const Item item = *cursor.Get();
     Erase(std::exchange(cursor.path_, {}));
     return item;
@@ -171,6 +172,27 @@ class HBTree {
   bool can_deactivate_ = false;
 
  private:
+  // Looks among equal keys from both ends at once: who changes or removes many objects of one key
+  // goes from the oldest on or from the latest, and would pass all others each time.
+  bool FindObject(HBTreeCursor<Item>& cursor, const Item& key, uint32_t oid) {
+    if (!cursor.Find(key, 0)) return false;
+    if (oid == 0 || cursor.item_.oid == oid) return true;
+    HBTreeCursor<Item> other(*this);
+    other.Seek(key, 0, false);
+    while (cursor.path_ != other.path_) {
+      if (other.item_.oid == oid) {
+        cursor.path_ = other.path_;
+        cursor.item_ = other.item_;
+        return true;
+      }
+      other.Advance();
+      if (cursor.path_ == other.path_) break;
+      cursor.Advance();
+      if (cursor.item_.oid == oid) return true;
+    }
+    return false;
+  }
+
   Node& NewNode(int32_t level) {
     Node* node = dynamic_cast<Node*>(GetOwner().GetDatabase()->CreateObject(GetNodeClass()));
     if (!node || !node->MakePersistent()) throw HToolsException(1);
