@@ -22,6 +22,11 @@
 //   HasUpload(name)                whether the request has brought a file in that field
 //   WriteSentForm()                writes hidden fields that send this request's form again
 //
+//   Watch(thing, names, field, value, ...)  names what the page's forms change; the names are those
+//                                  of fields and members, "Subject UID=Users"
+//   WriteMarker(), MarkDraft(draft), HasMoved(), HasMoved(draft)  see mobile/edit_conflicts.h
+//   ChangeOf(name)                 "taken" or "differs" for a field that others have changed
+//
 //   SetMainButton(name, text)      lets Enter press this button of it, whichever comes first
 //   KeepUpload(name, id)           does not return: the upload is that draft file now, and the page
 //                                  begins anew as if the form had sent its id under the name

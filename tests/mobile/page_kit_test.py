@@ -41,6 +41,33 @@ PAGE = """% include "_kit"
 % Foot()
 """
 
+SHARED = """% include "_kit"
+% Gate("Basic")
+% Kit.Watch(Calendar, "Title Text Urgent Day UID=Members")
+% if Attaches("Files")
+% elif Saves("Save", Calendar.Editor)
+%   Need(Title != "bad", 10201)
+%   set Calendar.Editor = Login.Name
+%   set Calendar.Title = Title
+%   set Calendar.Text = Text
+%   set Calendar.Urgent = Kit.Sent("Urgent")
+%   set Calendar.Day = Kit.Sent("Day")
+%   Done(Kit.Here(), "保存しました。")
+% end
+% Head("Shared", "i", "トップ")
+% UploadForm("shared")
+% Field("Title", "Title", Calendar.Title)
+% Area("Text", "Text", Calendar.Text)
+% Check("Urgent", "Urgent", 1, Calendar.Urgent)
+% Stored("Urgent", YesOrNo(Calendar.Urgent))
+% DateField("Day", "Day", Calendar.Day, 1)
+% People("To", "UID", Calendar.Members)
+% DraftFiles("Files")
+% Button("Save", "Save")
+% EndForm()
+% Foot()
+"""
+
 
 class PageKitTest(unittest.TestCase):
     def setUp(self):
@@ -131,6 +158,48 @@ class PageKitTest(unittest.TestCase):
         self.phone.submit("Save", Title="draft")
         self.phone.page = form
         self.assertIn("Stored mail Times 5", self.phone.submit("Send", Title="mail").text)
+
+    def test_a_form_overwrites_nothing_that_its_sender_has_not_seen(self):
+        (self.pages / "shared.html").write_text(SHARED)
+        hana, taro = Phone(self.site).log_in("hana"), self.phone
+
+        def change(**fields):
+            hana.open("shared")
+            self.assertIn("保存しました", hana.submit("Save", **fields).text)
+
+        def fields():
+            return dict(taro.page.forms[0].fields)
+
+        change(Title="one", Text="1\n2")
+        taro.open("shared")
+        change(Title="two", Urgent=Label("Urgent"), **{"Day.Year": 2024, "Day.Month": 5, "Day.Day": 1})
+        # Whatever only shows the form again leaves it as old as it is.
+        taro.submit("Browse", Title="three")
+        taro.submit("Attach", File=("a.txt", b"1"))
+        page = taro.submit("Save", Text="1\n2\n3")
+        self.assertIn("Hana さんが内容を変更しました", page.text)
+        self.assertIn("保存されている内容: two", page.text)
+        self.assertEqual(page.text.count("ほかの人が変更した内容です"), 2)
+        self.assertLessEqual({("Title", "three"), ("Text", "1\n2\n3"), ("Urgent", "1"), ("Day.Month", "5")}, set(fields().items()))
+        # The form has told of this change, but not of the next one.
+        change(Text="")
+        taro.submit("Browse")
+        self.assertIn("保存されている内容: なし", taro.submit("Save").text)
+        self.assertIn("保存しました", taro.submit("Save").text)
+        self.assertEqual(fields()["Text"], "1\n2\n3")
+
+    def test_a_refused_form_is_as_old_as_before_and_equal_changes_are_no_conflict(self):
+        (self.pages / "shared.html").write_text(SHARED)
+        hana, taro = Phone(self.site).log_in("hana"), self.phone
+        taro.open("shared")
+        self.assertEqual(taro.submit("Save", Title="bad").error, 10201)
+        hana.open("shared")
+        hana.submit("Save", Title="two")
+        taro.submit("Again")
+        self.assertIn("まだ保存していません", taro.submit("Save", Title="three").text)
+        taro.open("shared")
+        hana.submit("Save", Title="four")
+        self.assertIn("保存しました", taro.submit("Save", Title="four").text)
 
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/values/value.h"
+#include "objectdb/model/object.h"
+
+// Forms that change a thing which others may change too, so that nobody overwrites what he has not
+// seen.
+//
+// The page names the fields that show stored values. Its forms carry a marker, a short digest of
+// each of these values as they were when the form was first shown. A form that is only shown again
+// keeps it. Before the page stores anything, it asks whether the values have moved. If so, the form
+// is shown once more, with a new marker: each field as it was typed, but for those that the sender
+// has left as he found them, which show what is stored now.
+//
+// A draft, which several pages fill, keeps the marker from its beginning on.
+
+// The field in which a form carries its marker.
+inline constexpr char kFormMarker[] = "_Marker";
+
+// Names a field of the form or of the draft, with the value that is stored for it: a plain value,
+// or a list of values or of objects.
+void WatchField(const HString& name, const HValue& stored);
+
+// What the page's forms carry; empty where nothing is watched.
+HString GetFormMarker();
+
+// Whether a field that this request's form could overwrite is stored otherwise than when the form
+// was first shown. A value that the form has too is no conflict.
+bool HasFormMoved();
+
+// Lets the draft remember what is stored now, or what the form has shown that begins it.
+void MarkDraft(HObject& draft);
+// The same question about a draft, for the page that shows the whole of it. What the user has left
+// as it was takes the value that is stored now.
+bool HasDraftMoved(HObject& draft);
+
+// What the last of the two questions has found out about a field.
+enum class FieldChange {
+  kNone,
+  kTaken,    // it shows what was stored meanwhile
+  kDiffers,  // it shows what the user has typed, and another value was stored meanwhile
+};
+FieldChange GetFieldChange(const HString& name);
