@@ -138,6 +138,11 @@ void EditCompanies() {
   EditDraftList(kCompanies, added);
 }
 
+HValue RenewFile(const HArgs& args) {
+  TakeDraftFile(Require(Right::kRead, GetSent(kReportField)), args[0].GetDWord());
+  return HValue();
+}
+
 HValue EnterDraft(const HArgs&) {
   CheckWholeDraft();
   const Privacy privacy = IsSent(kPrivate) ? Privacy::kPrivate : Privacy::kPublic;
@@ -207,6 +212,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"SetDraftMember", Do<EditMembers>},
     {"SetDraftNotify", Do<EditNotify>},
     {"SetDraftCompany", Do<EditCompanies>},
+    {"TakeDraftFile", RenewFile},
     {"Entry", EnterDraft},
     {"Modify", DoWithReport<Right::kTakePart, WriteDraftBack>},
     {"Public", DoWithReport<Right::kTakePart, Public>},

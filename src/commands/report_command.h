@@ -12,6 +12,7 @@
 //                          apps/reports/draft.h
 //   SetDraftMember(), SetDraftNotify()    remove every "OUT", then add every "SUID"
 //   SetDraftCompany()                     the same with "SCID"
+//   TakeDraftFile(item)    the file of an item, anew from the report "RID", which must be readable
 //   Entry()                "Private"; "EID" and "Date" unless there is "SID"; answers the id
 //
 // For who may read the report "RID" (16702):

@@ -35,6 +35,14 @@ struct Watch {
 
 std::vector<WatchedField>& GetFields() { return GetPageState<Watch>().fields; }
 
+const WatchedField* FindField(const HString& name) {
+  const auto is_it = [&](const WatchedField& field) {
+    return IsSameName(field.name.View(), name.View());
+  };
+  const auto found = std::ranges::find_if(GetFields(), is_it);
+  return found == GetFields().end() ? nullptr : &*found;
+}
+
 Values ListValuesOf(const HValue& source) {
   Values values;
   if (HCollection* objects = AsCollection(source.GetObject())) {
@@ -42,7 +50,8 @@ Values ListValuesOf(const HValue& source) {
       values.push_back(object->GetOID());
     return values;
   }
-  return AsVector(source.GetObject()) ? ListValues(source.GetObject()) : Values{source};
+  if (AsVector(source.GetObject())) return ListValues(source.GetObject());
+  return {source.GetObject() ? HValue(source.GetObject()->GetOID()) : source};
 }
 
 // The same for a value as it is stored and as a form sends it. A cleared box sends nothing where a
@@ -196,8 +205,11 @@ bool HasDraftMoved(HObject& draft) {
 }
 
 FieldChange GetFieldChange(const HString& name) {
-  for (const WatchedField& field : GetFields()) {
-    if (IsSameName(field.name.View(), name.View())) return field.change;
-  }
-  return FieldChange::kNone;
+  const WatchedField* field = FindField(name);
+  return field ? field->change : FieldChange::kNone;
+}
+
+HValue GetStoredValue(const HString& name, const HValue& fallback) {
+  const WatchedField* field = FindField(name);
+  return field && !field->values.empty() ? field->values.front() : fallback;
 }

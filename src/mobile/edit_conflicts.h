@@ -41,3 +41,5 @@ enum class FieldChange {
   kDiffers,  // it shows what the user has typed, and another value was stored meanwhile
 };
 FieldChange GetFieldChange(const HString& name);
+// The plain value that is stored for a field; the other one for a field that is not watched.
+HValue GetStoredValue(const HString& name, const HValue& fallback);

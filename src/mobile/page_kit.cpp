@@ -264,22 +264,27 @@ HValue ResumeForm(const HArgs&) {
   return HValue();
 }
 
+std::vector<HString> SplitNames(const HValue& names) {
+  std::vector<HString> list;
+  const HString text = names.GetString();
+  for (std::string_view rest = text.View(); !rest.empty();) {
+    const size_t end = std::min(rest.find(' '), rest.size());
+    if (end != 0) list.emplace_back(rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  return list;
+}
+
 // "Subject" names a field and the member of the thing that it changes, "UID=Users" each of the two.
-void WatchMember(HObject& thing, std::string_view names) {
-  const size_t equals = names.find('=');
-  const HString field = names.substr(0, equals);
-  const HString member = equals == names.npos ? field : HString(names.substr(equals + 1));
-  const HValue key = ParseArgument(member);
-  WatchField(field, ReadElement(PageValue(&thing), key).value);
+void WatchMember(const PageValue& thing, const HString& names) {
+  const int equals = names.Find("=");
+  const HString field = equals < 0 ? names : names.Left(equals);
+  WatchField(field, ReadMember(thing, names.MidFrom(equals + 1).GetText()).value);
 }
 
 HValue WatchFields(const HArgs& arguments) {
-  HObject* const thing = arguments[0].GetObject();
-  const HString names = arguments[1].GetString();
-  for (std::string_view rest = names.View(); thing && !rest.empty();) {
-    const size_t end = std::min(rest.find(' '), rest.size());
-    if (end != 0) WatchMember(*thing, rest.substr(0, end));
-    rest.remove_prefix(std::min(end + 1, rest.size()));
+  if (HObject* thing = arguments[0].GetObject()) {
+    for (const HString& name : SplitNames(arguments[1])) WatchMember(PageValue(thing), name);
   }
   for (int32_t i = 2; i + 1 < arguments.GetCount(); i += 2) {
     WatchField(arguments[i].GetString(), arguments[i + 1]);
@@ -304,7 +309,10 @@ HValue AskIfMoved(const HArgs& arguments) {
 }
 
 HValue DescribeChange(const HArgs& arguments) {
-  const FieldChange change = GetFieldChange(arguments[0].GetString());
+  FieldChange change = FieldChange::kNone;
+  for (const HString& name : SplitNames(arguments[0])) {
+    change = std::max(change, GetFieldChange(name));
+  }
   if (change == FieldChange::kNone) return HValue();
   return change == FieldChange::kTaken ? "taken" : "differs";
 }
@@ -337,11 +345,9 @@ HValue GetWeekDay(const HArgs& arguments) {
 
 HValue GetDatePart(const HArgs& arguments) {
   const HDate date = arguments[0].GetDate();
-  const Named<HValue> parts[] = {{"Date", date},
-                                 {"Year", date.year},
-                                 {"Month", date.month},
-                                 {"Day", date.day},
-                                 {"WeekDay", date.GetWeekDay()}};
+  const Named<HValue> parts[] = {{"Date", date},      {"Time", arguments[0].GetTime()},
+                                 {"Year", date.year}, {"Month", date.month},
+                                 {"Day", date.day},   {"WeekDay", date.GetWeekDay()}};
   const HValue* part = date.IsValid() ? FindNamed(parts, arguments[1].View()) : nullptr;
   return part ? *part : HValue();
 }
@@ -407,6 +413,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"MarkDraft", MarkDraftOfPage},
     {"HasMoved", AskIfMoved},
     {"ChangeOf", DescribeChange},
+    {"Stored",
+     [](const HArgs& arguments) { return GetStoredValue(arguments[0].GetString(), arguments[1]); }},
     {"BeginForm", BeginForm},
     {"SetMainButton", SetMainButton},
     {"KeepUpload", KeepUpload},

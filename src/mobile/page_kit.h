@@ -25,7 +25,8 @@
 //   Watch(thing, names, field, value, ...)  names what the page's forms change; the names are those
 //                                  of fields and members, "Subject UID=Users"
 //   WriteMarker(), MarkDraft(draft), HasMoved(), HasMoved(draft)  see mobile/edit_conflicts.h
-//   ChangeOf(name)                 "taken" or "differs" for a field that others have changed
+//   ChangeOf(names)                "taken" or "differs" for fields that others have changed
+//   Stored(name, fallback)         the text that is stored for such a field
 //
 //   SetMainButton(name, text)      lets Enter press this button of it, whichever comes first
 //   KeepUpload(name, id)           does not return: the upload is that draft file now, and the page
@@ -42,7 +43,7 @@
 //   NewFormNumber(), WasSent()     see mobile/sent_forms.h
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
-//   DatePart(moment, part)         its "Date", "Year", "Month", "Day" or "WeekDay" (0 for Sunday)
+//   DatePart(moment, part)         its "Date", "Time", "Year", "Month", "Day" or "WeekDay" (0 for Sunday)
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
 //   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"

@@ -9,10 +9,27 @@ class TogetherTest(BrowserTest):
     def setUp(self):
         super().setUp()
         self.taro = self.take_phone(SMARTPHONE, "taro")
-        self.misaki = self.take_phone(SMARTPHONE, "misaki")
+        self.misaki = self.take_phone(FEATURE_PHONE, "misaki")
+
+    def both(self, page, *links):
+        for phone in self.taro, self.misaki:
+            phone.open(page)
+            for link in links:
+                phone.follow(link)
 
     def value(self, phone, name):
         return phone.run("return document.querySelector(`[name='${arguments[0]}']:not([type=hidden])`).value", name)
+
+    def save_first(self, phone, button="Save", **fields):
+        phone.type(fields)
+        phone.press(button)
+        self.assertFalse(phone.shows("まだ保存していません"))
+
+    def assertWarned(self, phone, name, *texts):
+        self.assertShows(phone, f"{name} さんが内容を変更しました")
+        for text in texts:
+            self.assertShows(phone, text)
+        self.assertTrue(phone.fits_screen())
 
     def test_receivers_edit_one_message(self):
         taro, misaki = self.taro, self.misaki
@@ -25,12 +42,89 @@ class TogetherTest(BrowserTest):
             phone.open("folders/list" + folder)
             phone.follow("持ち物")
             phone.follow("本文を変更")
-        misaki.type(Data="水筒\n帽子")
-        misaki.press("Save")
+        self.save_first(misaki, Data="水筒\n帽子")
         taro.type(Data="水筒\n手袋")
         taro.press("Save")
         taro.take_picture("together-message")
-        self.assertShows(taro, "高橋 美咲 さんが内容を変更しました")
+        self.assertWarned(taro, "高橋 美咲", "保存されている内容:\n水筒\n帽子")
+        taro.type(Data="水筒\n帽子\n手袋")
+        taro.press("Save")
+        self.assertShows(taro, "水筒\n帽子\n手袋")
+
+    def test_members_change_one_event(self):
+        taro, misaki = self.taro, self.misaki
+        self.both("schedule/day", "展示会の打ち合わせ", "変更", "件名・メモ")
+        self.save_first(taro, Memo="資料は2部")
+        misaki.type(Detail="展示会の最終確認")
+        misaki.press("Save")
+        misaki.take_picture("together-event-texts")
+        self.assertWarned(misaki, "山田 太郎", "ほかの人が変更した内容です")
+        misaki.press("Save")
+        self.assertShows(misaki, "展示会の最終確認")
+        self.assertShows(misaki, "資料は2部")
+
+        self.both("schedule/day", "展示会の最終確認", "変更")
+        misaki.choose("EndTime.Hour", "13時")
+        self.save_first(misaki)
+        taro.choose("SetTime.Hour", "10時")
+        taro.press("Save")
+        taro.take_picture("together-event-times")
+        self.assertWarned(taro, "高橋 美咲")
+        taro.press("Save")
+        self.assertShows(taro, "10:00～13:00")
+
+        self.both("schedule/day", "展示会の最終確認", "変更", "すべての項目をまとめて変更する")
+        for phone in taro, misaki:
+            phone.press("Next")
+            phone.type(Memo=self.value(phone, "Memo") + "\n" + phone.model["userAgent"][:6])
+            phone.press("Next")
+        self.save_first(misaki)
+        taro.press("Save")
+        taro.take_picture("together-event-whole")
+        self.assertWarned(taro, "高橋 美咲", "資料は2部 Mozill", "資料は2部\nDoCoMo")
+        taro.follow("件名・メモを変える")
+        self.assertShows(taro, "保存されている内容:\n資料は2部\nDoCoMo")
+        taro.press("Next")
+        taro.press("Save")
+        self.assertShows(taro, "資料は2部\nMozill")
+
+    def test_participants_change_one_report(self):
+        taro, misaki = self.taro, self.misaki
+        taro.open("reports/start")
+        taro.press("Begin")
+        text = taro.name_of("内容")
+        taro.type({text: "契約の相談"}, Subject="北斗精機を訪問")
+        taro.press("PickReaders")
+        taro.tick("高橋")
+        taro.press("Save")
+        taro.press("Next")
+        taro.press("Save")
+        taro.follow("変更")
+        taro.press("Begin")
+        taro.type({text: "契約の相談\n見積もりを送る"})
+        taro.press("Next")
+
+        misaki.open("reports/list")
+        misaki.follow("北斗精機を訪問")
+        misaki.follow("変更")
+        misaki.press("Begin")
+        misaki.type({text: "契約の相談\n来週に再訪"}, Subject="北斗精機を訪問（契約）", Partner="青木様")
+        misaki.attach(misaki.name_of("資料"), "plan.zip", b"plan")
+        misaki.press("Next")
+        self.save_first(misaki)
+
+        taro.press("Save")
+        taro.take_picture("together-report")
+        self.assertWarned(taro, "高橋 美咲", "北斗精機を訪問（契約）", "plan.zip", "保存されている内容:\n契約の相談\n来週に再訪")
+        taro.press("Save")
+        self.assertShows(taro, "見積もりを送る")
+        self.assertShows(taro, "青木様")
+        self.assertEqual(taro.download("plan.zip"), ("plan.zip", b"plan"))
+
+    def test_members_change_one_project(self):
+        taro, misaki = self.taro, self.misaki
+        self.both("projects/index", "新製品", "全タスク", "カタログ", "変更")
+        misaki.open("projects/index")
 
 
 if __name__ == "__main__":

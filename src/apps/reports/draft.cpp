@@ -65,13 +65,20 @@ void SetMembersAndCompanies(HReport& draft, const HProperties& form) {
   for (const uint32_t id : companies) AddCompanyUsersToNotify(notify, *AddressLogic::FindCard(id));
 }
 
+void SetFileOrigin(HReport& draft, uint32_t item_id, const HValue& origin) {
+  draft.SetProperty(HString::Formatted("%s%lu", kFileOrigin, item_id).GetText(), origin);
+}
+
 void SetAnswers(HReport& draft, const HProperties& form, const HMultiPart& uploads) {
   Answers answers = Answers::OfDraft(draft);
   const std::vector<uint32_t> removed = ListFormIds(form, "Remove");
   for (const FormItem& item : ListAllItems()) {
     if (std::ranges::count(removed, item.id) == 0) continue;
     // Another answer may be a number that happens to be the id of a file.
-    if (item.is_file) answers.Remove(item.id);
+    if (item.is_file) {
+      answers.Remove(item.id);
+      SetFileOrigin(draft, item.id, kOwnFile);
+    }
     draft.RemoveValueAt(item.id);
   }
   for (const FormItem& item : ListItemsOf(draft)) {
@@ -79,6 +86,7 @@ void SetAnswers(HReport& draft, const HProperties& form, const HMultiPart& uploa
       draft.SetValueAt(item.id, form.GetValueByNumber(item.id));
     } else if (HFileItem* upload = uploads.GetFileItemByNumber(item.id)) {
       answers.Upload(item.id, *upload);
+      SetFileOrigin(draft, item.id, kOwnFile);
     }
   }
 }
@@ -131,6 +139,7 @@ void ClearDraftContent(HReport& draft) {
         kChosenGroup, kDraftEventId, kDraftEventDate, kSavedDraftId, kSimpleReplyName}) {
     draft.RemoveProperty(key);
   }
+  for (const FormItem& item : ListAllItems()) SetFileOrigin(draft, item.id, HValue());
 }
 
 void ClearDraft() { ClearDraftContent(GetReportDraft()); }
@@ -179,6 +188,9 @@ void InitDraftFromReport(uint32_t report_id, DraftPurpose purpose) {
   CopyBuiltInAnswers(*report, draft);
   Answers::OfDraft(draft).TakeFrom(Answers::OfReport(*report),
                                    is_change ? ListAllItems() : ListEnabledItems(), FileUse::kCopy);
+  for (const FormItem& item : ListAllItems()) {
+    if (is_change && item.is_file) SetFileOrigin(draft, item.id, report->GetValueAt(item.id));
+  }
 
   std::vector<uint32_t> companies = KeepCompanies(ListEntryIds(*report, kCompanies, kCompanyId));
   if (!is_change) std::erase_if(companies, std::not_fn(MayNameCompany));
@@ -186,6 +198,15 @@ void InitDraftFromReport(uint32_t report_id, DraftPurpose purpose) {
   IdList(draft, kMembers).Assign(KeepUsers(ListEntryIds(*report, kMembers, kUserId)));
   IdList(draft, kNotify).Assign(KeepUsers(IdList(*report, kNotify).Get()));
   draft.SetProperty(kKeepsNotify, 1);
+}
+
+void TakeDraftFile(uint32_t report_id, uint32_t item_id) {
+  HReport& report = GetReport(report_id);
+  HReport& draft = GetReportDraft();
+  FormItems items = ListAllItems();
+  std::erase_if(items, [=](const FormItem& item) { return item.id != item_id || !item.is_file; });
+  Answers::OfDraft(draft).TakeFrom(Answers::OfReport(report), items, FileUse::kCopy);
+  SetFileOrigin(draft, item_id, report.GetValueAt(item_id));
 }
 
 void SetDraft(const DraftHead& head, const HProperties& form, const HMultiPart& uploads) {

@@ -22,6 +22,10 @@ inline constexpr char kDraftEventDate[] = "Date";
 inline constexpr char kKeepsNotify[] = "Modify";
 // The saved draft from which it was loaded.
 inline constexpr char kSavedDraftId[] = "rDID";
+// With the id of a "File" item behind it: the report's file that the draft has copied, or
+// kOwnFile once the user has uploaded or removed one.
+inline constexpr char kFileOrigin[] = "File";
+inline constexpr char kOwnFile[] = "own";
 // The group whose people the pages offer.
 inline constexpr char kChosenGroup[] = "CGID";
 
@@ -41,8 +45,8 @@ HReport& GetReportDraft();
 void ClearDraftContent(HReport& draft);
 void ClearDraft();
 
-// Each clears the draft first, and falls back on the first when its source is missing. An event that
-// the login user may not change counts as missing: it could not be linked to his report.
+// Each clears the draft first, and falls back on the first when its source is missing. An event
+// that the login user may not change counts as missing: it could not be linked to his report.
 //
 // For today, with the login user as its member and the form's defaults.
 void InitDraft(uint32_t company_id = 0);
@@ -51,6 +55,8 @@ void InitDraftFromEvent(uint32_t event_id, const HDate& day);
 // A draft that will change the report also takes the answers to disabled items.
 enum class DraftPurpose { kChange, kTemplate };
 void InitDraftFromReport(uint32_t report_id, DraftPurpose purpose);
+// Takes the file of one item anew from the report that the draft changes, or loses it as well.
+void TakeDraftFile(uint32_t report_id, uint32_t item_id);
 
 struct DraftHead {
   HString subject{};
