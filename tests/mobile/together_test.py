@@ -121,10 +121,39 @@ class TogetherTest(BrowserTest):
         self.assertShows(taro, "青木様")
         self.assertEqual(taro.download("plan.zip"), ("plan.zip", b"plan"))
 
-    def test_members_change_one_project(self):
+    def test_a_task_keeps_the_start_that_its_member_records(self):
         taro, misaki = self.taro, self.misaki
-        self.both("projects/index", "新製品", "全タスク", "カタログ", "変更")
-        misaki.open("projects/index")
+        self.both("projects/index", "産業展示会", "全タスク", "デモ機を手配する")
+        misaki.follow("変更")
+        taro.press("今日から開始する")
+        misaki.type(Memo="2台")
+        misaki.press("Save")
+        misaki.take_picture("together-task")
+        self.assertWarned(misaki, "山田 太郎", "ほかの人が変更した内容です")
+        misaki.press("Save")
+        self.assertShows(misaki, "2台")
+        self.assertShows(misaki, "実績")
+
+    def test_every_other_form_asks_too(self):
+        first, leader = self.take_phone(SMARTPHONE, "jiro"), self.take_phone(SMARTPHONE, "jiro")
+        for second, page, links, field, cause in (
+                (self.taro, "projects/index", ["産業展示会", "ブースの準備", "変更"], "Memo", "鈴木 次郎 さんが"),
+                (leader, "projects/index", ["産業展示会", "設定を変更"], "Name", "鈴木 次郎 さんが"),
+                (self.taro, "files/index", ["共有フォルダ", "社内資料", "座席表", "変更"], "Data", "鈴木 次郎 さんが"),
+                (self.misaki, "files/index", ["共有フォルダ", "社内資料", "名前の変更"], "Memo", "内容が変更されました")):
+            with self.subTest(links=links):
+                for phone in first, second:
+                    phone.open(page)
+                    for link in links:
+                        phone.follow(link)
+                self.save_first(first, **{field: "次郎の文"})
+                second.type({field: "太郎の文"})
+                second.press("Save")
+                second.take_picture("together-" + links[-2])
+                self.assertShows(second, cause)
+                self.assertShows(second, "保存されている内容: 次郎の文")
+                second.press("Save")
+                self.assertShows(second, "太郎の文")
 
 
 if __name__ == "__main__":

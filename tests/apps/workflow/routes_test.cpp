@@ -16,6 +16,12 @@ using namespace workflow;
 
 namespace {
 
+// As the page's form sends it: what its reader has seen of the work.
+std::string GetMarker(const Answer& answer) {
+  const size_t start = answer.page.find("value=\"", answer.page.find("name=\"_Marker\"")) + 7;
+  return "&_Marker=" + answer.page.substr(start, answer.page.find('"', start) - start);
+}
+
 const std::vector<std::string> kPeople = {"ann", "bob", "cay", "dan", "eve"};
 
 // A work as its people would tell it.
@@ -152,12 +158,7 @@ class RouteModel : public WorkFlowTest {
                                : chance_.OneIn(10) ? "Reject"
                                : chance_.OneIn(5)  ? "SentBack"
                                                    : "Approve";
-    std::string form = address + "&" + button + "=1";
-    for (const std::string field : {"SeenStep", "SeenTime"}) {
-      const size_t start = page.page.find("value=\"", page.page.find(field)) + 7;
-      form += "&" + field + "=" + page.page.substr(start, page.page.find('"', start) - start);
-    }
-    const Answer answer = phone.Send("POST", form);
+    const Answer answer = phone.Send("POST", address + "&" + button + "=1" + GetMarker(page));
     ASSERT_EQ(answer.status, 302) << account << " " << button << ": " << answer.error;
     model_.Act(account, button);
   }
@@ -342,20 +343,17 @@ TEST_F(Routes, NobodyApprovesWhatHeHasNotSeenOrDoesTwoThingsAtOnce) {
   site_.SetTime({2024, 5, 1, 9, 0});
   const uint32_t form = MakeForm({{Kind::kParallel, {"bob", "cay"}, true}});
   const uint32_t work = Send(form);
-  const uint32_t step =
-      site_.Get("ann", [&] { return GetStep(WorkFlowGetWork(work), 0).GetOID(); });
-  const auto seen = [&] {
-    return "p=workflow/view&WID=" + Text(work) + "&SeenStep=" + Text(step) +
-           "&SeenTime=" + Read(work, "TimeStamp");
-  };
+  const std::string page = "p=workflow/view&WID=" + Text(work);
+  Phone bob(site_);
+  bob.LogIn("bob");
+  const auto seen = [&] { return page + GetMarker(bob.Get(page)); };
   const std::string first_version = seen();
   Handle("cay", work, Action::kSendBack);
   site_.PassTime(60);
   Correct(form, work, "Subject=dearer");
   Compose("ann", "", WorkFlowResendWork);
 
-  Phone bob(site_);
-  bob.LogIn("bob");
+  EXPECT_TRUE(bob.Post(page + "&Approve=1").Shows("処理していません"));
   EXPECT_TRUE(bob.Post(first_version + "&Approve=1").Shows("処理していません"));
   EXPECT_EQ(bob.Post(seen() + "&Approve=1&Reject=1").error, 10201);
   EXPECT_EQ(bob.Post(seen() + "&Confirm=1&ResentConfirm=1").error, 16319);
