@@ -22,8 +22,9 @@
 //   HasUpload(name)                whether the request has brought a file in that field
 //   WriteSentForm()                writes hidden fields that send this request's form again
 //
-//   Watch(thing, names, field, value, ...)  names what the page's forms change; the names are those
-//                                  of fields and members, "Subject UID=Users"
+//   Watch(thing, names)            names what the page's forms change of a thing: fields, which are
+//                                  its members too or stand before theirs, "Subject UID=Users"
+//   WatchValue(field, value, ...)  the same for what no member tells
 //   WriteMarker(), MarkDraft(draft), HasMoved(), HasMoved(draft)  see mobile/edit_conflicts.h
 //   ChangeOf(names)                "taken" or "differs" for fields that others have changed
 //   Stored(name, fallback)         the text that is stored for such a field
