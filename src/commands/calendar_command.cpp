@@ -7,7 +7,9 @@
 #include "apps/schedule/events/changing.h"
 #include "apps/schedule/events/deleting.h"
 #include "apps/schedule/events/follows.h"
+#include "apps/schedule/events/split_family.h"
 #include "apps/schedule/limits.h"
+#include "apps/schedule/notices/event_links.h"
 #include "apps/schedule/notices/follow_notice_list.h"
 #include "apps/schedule/notices/follow_notices.h"
 #include "apps/schedule/notices/read_marks.h"
@@ -216,6 +218,25 @@ HValue GetEventById(const HArgs& arguments) {
   return Wrap(found);
 }
 
+template <std::optional<ScheduledEvent> (*Find)(const HDate&, uint32_t)>
+HValue FindDay(const HArgs& arguments) {
+  const std::optional<ScheduledEvent> found = Find(arguments[0].GetDate(), arguments[1].GetDWord());
+  if (found) SetFirstDate(found->day);
+  return Wrap(found);
+}
+
+HValue ListSplitFamily(const HArgs& arguments) {
+  HCalendarEvent* event = AsEvent(arguments[0].GetObject());
+  if (!event) return HValue();
+  std::vector<HCalendarItem> family = CalendarLogic::ListSplitFamily(*event);
+  std::erase_if(family, [](const HCalendarItem& entry) {
+    return CalendarLogicAccess::IsHiddenFrom(*CalendarLogic::FindStoredEvent(entry.oid));
+  });
+  HCalendarCollection& list = CalendarLogic::GetSharedCalendarMap().GetDayCollection();
+  list.Fill(HDate(), std::move(family));
+  return &list;
+}
+
 HValue GetDefaultLimitDate(const HArgs& arguments) {
   if (arguments.GetCount() < 2 || !IsDate(arguments[0])) return HValue();
   return CalendarLogic::GetDefaultLimitDate(arguments[0].GetDate(), arguments[1].GetLong());
@@ -230,6 +251,10 @@ HValue GetNoticeId(const HArgs& arguments) {
   if (arguments.GetCount() < 2) return 0;
   return IsDate(arguments[0]) ? HValue(Find(arguments[0].GetDate(), arguments[1].GetDWord()))
                               : HValue();
+}
+
+HValue HasUnreadNews(const HArgs& arguments) {
+  return TrueOrEmpty(CalendarLogic::HasUnreadNews(arguments[0].GetDWord()));
 }
 
 HValue GetFollowNotifyList(const HArgs&) { return &CalendarLogic::GetFollowNotifyList(); }
@@ -308,6 +333,10 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Follow", Follow},
     {"DeleteFollow", DeleteFollow},
     {"GetEventById", GetEventById},
+    {"LocateEvent", FindDay<CalendarLogic::LocateEvent>},
+    {"FollowEventLink", FindDay<CalendarLogic::FollowEventLink>},
+    {"HasUnreadNews", HasUnreadNews},
+    {"ListSplitFamily", ListSplitFamily},
     {"GetDefaultLimitDate", GetDefaultLimitDate},
     {"IsValidDate", IsValidDate},
     {"GetNotifyID", GetNoticeId<CalendarLogic::GetNotifyId>},

@@ -30,9 +30,15 @@
 //   MayChangeEvent(event)     also by a comment
 //   MayDeleteEvent(event)
 //   GetEventById(id)          nothing also for an event that is hidden. Sets "FirstDate"
+//   LocateEvent(date, id), FollowEventLink(date, id)
+//                             see events/split_family.h and notices/event_links.h. Both set
+//                             "FirstDate" to the day of the event that they answer
+//   ListSplitFamily(event)    what a change to all days of the series leaves out, but for hidden
+//                             events. Its walk replaces the events that the page has got so far
 //   GetDefaultLimitDate(date, months), IsValidDate(value)
 //
 //   GetFollowNotifyList(), GetFollowNotifyID(date, id), ClearFollowNotify(id, date)
+//   HasUnreadNews(id)         other than of a deletion
 //   GetNotifyID(date, id), NotifyRead(id), UpdateAccessTime() with "NID"
 //   SetEventReadTime(date, id)
 //

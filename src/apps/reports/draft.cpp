@@ -8,6 +8,7 @@
 #include "apps/reports/event_links.h"
 #include "apps/schedule/access.h"
 #include "apps/schedule/errors.h"
+#include "apps/schedule/events/split_family.h"
 #include "apps/schedule/stored_data.h"
 #include "foundation/values/flag.h"
 #include "server/refused_field.h"
@@ -153,13 +154,13 @@ void InitDraft(uint32_t company_id) {
 }
 
 void InitDraftFromEvent(uint32_t event_id, const HDate& day) {
-  const std::optional<ScheduledEvent> found = FindOccurrence(day, event_id);
+  const std::optional<ScheduledEvent> found = CalendarLogic::LocateEvent(day, event_id);
   if (!found || CalendarLogicAccess::IsChangeDenied(*found->event)) return InitDraft();
   HCalendarEvent& event = *found->event;
   HReport& draft = BeginDraft();
 
-  const HDateTime start = found->entry.GetStartOn(day);
-  const HDateTime end = found->entry.GetEndOn(day);
+  const HDateTime start = found->entry.GetStartOn(found->day);
+  const HDateTime end = found->entry.GetEndOn(found->day);
   draft.SetProperty(kDate, start.date);
   if (found->entry.IsRegular() || IsBuiltInEnabled(kTimeItem)) {
     SetTimes(draft, start.time, end.date == start.date ? end.time : HTime());
@@ -170,8 +171,8 @@ void InitDraftFromEvent(uint32_t event_id, const HDate& day) {
   AddOthers(IdList(draft, kNotify), members);
   SetDefaults(draft);
   draft.SetProperty(kPrivate, TrueOrEmpty(event.IsPrivate()));
-  draft.SetProperty(kDraftEventId, event_id);
-  draft.SetProperty(kDraftEventDate, day);
+  draft.SetProperty(kDraftEventId, found->GetId());
+  draft.SetProperty(kDraftEventDate, found->day);
 }
 
 void InitDraftFromReport(uint32_t report_id, DraftPurpose purpose) {

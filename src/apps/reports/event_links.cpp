@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "apps/reports/saved_drafts.h"
-#include "apps/schedule/events/splitting.h"
+#include "apps/schedule/events/split_family.h"
 #include "foundation/text/text_checks.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
@@ -161,7 +161,7 @@ std::optional<ScheduledEvent> FindOccurrence(const HDate& day, uint32_t event_id
 }
 
 ScheduledEvent GetOccurrence(const HDate& day, uint32_t event_id) {
-  const std::optional<ScheduledEvent> event = FindOccurrence(day, event_id);
+  const std::optional<ScheduledEvent> event = CalendarLogic::LocateEvent(day, event_id);
   if (!event) throw HQXException(kErrorEventMissing);
   return *event;
 }

@@ -48,7 +48,7 @@ namespace reports {
 
 // The event, if it takes place on that day. Only a single event is found without a day.
 std::optional<ScheduledEvent> FindOccurrence(const HDate& day, uint32_t event_id);
-// HQXException 16720 without it.
+// The same wherever that day is now: see LocateEvent. HQXException 16720 without it.
 ScheduledEvent GetOccurrence(const HDate& day, uint32_t event_id);
 // HQXException 16722 when it has a report.
 void CheckUnreported(const ScheduledEvent& event);

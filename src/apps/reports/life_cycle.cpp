@@ -98,7 +98,7 @@ uint32_t EntryFromEvent(uint32_t event_id, const HDate& day, Privacy privacy) {
   ScheduledEvent event = GetOccurrence(day, event_id);
   if (CalendarLogicAccess::IsChangeDenied(*event.event)) throw HQXException(kErrorEventClosed);
   if (event.entry.IsRegular()) {
-    event = GetOccurrence(day, CalendarLogic::SplitOffOccurrence(day, event_id));
+    event = GetOccurrence(event.day, CalendarLogic::SplitOffOccurrence(event.day, event.GetId()));
   }
   CheckUnreported(event);
   const uint32_t report_id = CreateOwnReport(privacy);

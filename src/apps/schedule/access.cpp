@@ -45,8 +45,15 @@ bool AreTargetsOpen(const Ids& ids, const TargetRule& rule) {
   return refused.empty();
 }
 
+bool HasLostItsMembers(HCalendarEvent& event) {
+  const Ids ids = GetAllMembers(event);
+  return !ids.empty() &&
+         std::ranges::none_of(ids, [](uint32_t id) { return IsUserOrGroup(id) || IsFacility(id); });
+}
+
 bool IsLetIn(HCalendarEvent& event, uint32_t user_id) {
-  if (!event.IsPrivate() || event.GetCreatorId() == user_id) return true;
+  if (event.GetCreatorId() == user_id) return true;
+  if (!event.IsPrivate() && !HasLostItsMembers(event)) return true;
   return std::ranges::any_of(GetEventUserIds(event),
                              [&](uint32_t id) { return id == user_id || IsInGroup(id, user_id); });
 }
@@ -132,6 +139,12 @@ bool IsHiddenFrom(HCalendarEvent& event, uint32_t user_id, Report report) {
   return !IsReachable(
       event,
       {.demand = TargetRule::kAnyOpen, .level = kReads, .user_id = user_id, .report = report});
+}
+
+bool MayBeTold(HCalendarEvent& event, Detail detail, uint32_t user_id) {
+  if (!event.HasUser(OrLoginId(user_id)) && IsHiddenFrom(event, user_id)) return false;
+  HObject* card = detail == Detail::kCompany ? FindCompanyCard(event) : nullptr;
+  return !card || !IsCardClosedTo(*card, user_id);
 }
 
 bool MayChange(HCalendarEvent& event) {

@@ -9,7 +9,8 @@
 //
 // - The "Access" that a user, a group or a facility may have in the schedule: with level 10 others
 //   see that schedule, with level 100 they enter and change events in it. One's own is always open.
-// - A private event is open only to its creator, its users and the members of its groups.
+// - A private event is open only to its creator, its users and the members of its groups, and so is
+//   one whose members have all left the company: nobody's schedule is left that could be open.
 // - With the setting "Protected" only the creator and the users of an event change it.
 //
 // A check returns or raises HQXException. User 0 is the login user.
@@ -49,7 +50,12 @@ void CheckDelete(HCalendarEvent& event);
 bool MaySeeSchedule(uint32_t id);
 // An event is seen by whoever may see the schedule of one of its members, unless it is private.
 bool IsHiddenFrom(HCalendarEvent& event, uint32_t user_id = 0, Report report = Report::kNothing);
-// The same for changing, and with a report. It does not ask the setting "Protected".
+// What mails, alerts, notices and histories may tell a user of an event: its texts, which those who
+// take part always hear, and the company that it is about.
+enum class Detail { kTexts, kCompany };
+bool MayBeTold(HCalendarEvent& event, Detail detail, uint32_t user_id = 0);
+// The same as IsHiddenFrom for changing, and with a report. It does not ask the setting
+// "Protected".
 bool IsChangeDenied(HCalendarEvent& event);
 // Whether the login user can change the event and comment on it, and whether he can delete it, so
 // that pages offer no more than that.

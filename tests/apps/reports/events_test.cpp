@@ -58,7 +58,7 @@ TEST_F(ReportEvents, ADayOfASeriesGetsAReportAndIsFollowedWhereverItMoves) {
   EXPECT_EQ(ReportOf(series), 0u);
   EXPECT_EQ(ReportOf(event), id);
   EXPECT_EQ(ErrorOf([&] { Report(event); }), 16722);
-  EXPECT_EQ(ErrorOf([&] { Report(series); }), 16720);
+  EXPECT_EQ(ErrorOf([&] { Report(series); }), 16722);
 
   HDate day = kDay;
   for (const HDate& next :

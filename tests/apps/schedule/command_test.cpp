@@ -8,6 +8,7 @@
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/schedule/schedule_test.h"
+#include "apps/users/user_logic.h"
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
 #include "server/sent_arguments.h"
@@ -260,6 +261,29 @@ TEST_F(Rights, KeepOutsidersFromPrivateAndProtectedEvents) {
     DeleteTemporaryEvents(May(2), temporary, "ALL");
     EXPECT_EQ(GetSharedCalendarMap().GetCount(), 2);
   });
+}
+
+TEST_F(Rights, StayClosedWhenAllMembersHaveLeftTheCompany) {
+  const uint32_t own = Enter("jiro", "own", At(May(2)), {{jiro}});
+  const uint32_t planned = Enter("taro", "planned", At(May(2)), {{jiro}});
+  const uint32_t shared = Enter("taro", "shared", At(May(2)), {{jiro, ken}});
+  Administer([&] {
+    Restrict(jiro, {{taro, 100}});
+    UserLogic::DeleteUser(jiro);
+  });
+  const std::tuple<const char*, uint32_t, bool> cases[] = {
+      {"ken", own, false},     {"taro", own, false},     {"ken", planned, false},
+      {"taro", planned, true}, {"hanako", shared, true},
+  };
+  for (const auto& [reader, id, is_open] : cases) {
+    site.Get(reader, [&] {
+      HCalendarEvent& event = *FindStoredEvent(id);
+      EXPECT_EQ(!CalendarLogicAccess::IsHiddenFrom(event), is_open) << reader << id;
+      EXPECT_EQ(CalendarLogicAccess::MayChange(event), is_open) << reader << id;
+      EXPECT_EQ(CalendarLogicAccess::MayDelete(event), is_open) << reader << id;
+    });
+  }
+  EXPECT_EQ(ErrorAs("ken", [&] { DeleteEvent(May(2), planned); }), 14304);
 }
 
 TEST_F(Rights, EndWhereTheSettingsSay) {

@@ -100,6 +100,38 @@ class PagesTest(unittest.TestCase):
         self.assertEqual(taro.send(taro.history[-2].request).error, 501)
         self.assertIn("削除されたか日付が変わりました", jiro.open(f"schedule/event&EID={series}&Date={day(43)}").text)
 
+    def test_two_people_answer_one_day_of_a_series(self):
+        taro, misaki = self.phone("taro"), self.phone("misaki")
+        taro.open(f"schedule/repeat&Date={day(40)}")
+        taro.submit("Next", {"Type": "day", "SetTime.Hour": 6, "EndTime.Hour": 7})
+        taro.submit("Next", Detail="体操")
+        taro.follow("参加者を選ぶ")
+        taro.submit("Next", UID=[Label("山田"), Label("高橋")])
+        series = taro.submit("Save").request.arguments()["EID"]
+        third_day = f"EID={series}&Date={day(42)}"
+
+        # Both have the day open when the first comment makes it an event of its own.
+        misaki.follow("予定の更新通知")
+        misaki.follow("体操")
+        comment, change = misaki.open(f"schedule/comment&{third_day}"), misaki.open(f"schedule/change&Part=MM&{third_day}")
+        taro.open(f"schedule/comment&{third_day}")
+        taro.submit("Save", Data="屋上で")
+        misaki.page = comment
+        answered = misaki.submit("Save", Data="雨なら中で")
+        self.assertRegex(answered.text, "(?s)雨なら中で.*屋上で")
+        self.assertNotIn("削除されたか", misaki.open(f"schedule/event&{third_day}").text)
+        misaki.page = change
+        again = misaki.submit("Save", Apply="all", Detail="朝の体操")
+        self.assertRegex(again.text, "(?s)まだ保存していません.*この日だけ")
+        self.assertNotIn("すべての日", again.text)
+        self.assertRegex(misaki.submit("Save").text, "(?s)予定を変更しました.*朝の体操.*雨なら中で")
+
+        # The others are named where all days are changed or deleted.
+        for page in "change", "delete":
+            taro.open(f"schedule/{page}&EID={series}&Date={day(41)}")
+            self.assertIn("朝の体操", taro.page.text)
+            self.assertIn("雨なら中で", taro.follow("朝の体操").text)
+
     def test_news_leave_the_start_page_once_they_are_opened(self):
         taro = self.phone("taro")
         for link in [link for _, link in taro.follow("予定の更新通知").links if "EID" in link.arguments()]:

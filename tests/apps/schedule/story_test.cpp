@@ -14,6 +14,8 @@
 #include "apps/schedule/events/deleting.h"
 #include "apps/schedule/events/follows.h"
 #include "apps/schedule/events/free_times.h"
+#include "apps/schedule/events/split_family.h"
+#include "apps/schedule/notices/event_links.h"
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/follow_notice_list.h"
 #include "apps/schedule/notices/follow_notices.h"
@@ -166,6 +168,7 @@ TEST_F(MailedStory, ASeriesIsEnteredChangedCommentedAndCut) {
   EXPECT_THAT(News("taro"), ElementsAre("event_modify sync da.2024.5.6 hanako"));
   EXPECT_THAT(News("ken"), ElementsAre("event_delete sync da.2024.5.6 hanako"));
   Open("taro", id);
+  Open("jiro", id);
 
   const uint32_t single = Comment("jiro", May(13), id, "running\r\nlate");
   EXPECT_THAT(TakeMails(), IsEmpty());
@@ -304,11 +307,122 @@ TEST_F(Story, JoiningDaysOfASeriesIsAnnounced) {
 TEST_F(Story, WhoIsDroppedFromADayOfASeriesHearsOfIt) {
   const EventTimes mondays = Every({Rule::kWeekly, 1}, May(1));
   const uint32_t id = Enter("taro", "sync", mondays, {{taro, hanako}});
+  Open("hanako", id);
   Act("taro", [&] {
     StoreRegularEvent({May(13), id, mondays, {{.detail = "sync"}, {{taro}}}}, ApplyMode::kThisDay,
                       May(14));
   });
   EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync da.2024.5.13 taro"));
+}
+
+TEST_F(Story, ADayThatHasLeftItsSeriesIsFoundWhereItIsNow) {
+  EventTimes daily = Every({Rule::kDaily}, May(2), May(20));
+  const EventContent content = {{.detail = "sync"}, {{taro, hanako}, {room}}};
+  const auto change = [&](int32_t day, uint32_t id, ApplyMode mode, int32_t new_day = 1) {
+    return Act("hanako", [&] {
+      return StoreRegularEvent({May(day), id, daily, content}, mode, May(new_day));
+    });
+  };
+  const uint32_t series = Act("taro", [&] { return EntryRegularEvent(daily, content); });
+  const uint32_t commented = Comment("hanako", May(3), series, "first");
+  const uint32_t moved = change(4, series, ApplyMode::kThisDay, 25);
+  const uint32_t rest = change(10, series, ApplyMode::kFromThisDay);
+  Act("taro", [&] { DeleteEventOccurrences(May(5), series, ApplyMode::kThisDay); });
+  const auto expect_days = [&](uint32_t first_days) {
+    const std::tuple<int32_t, uint32_t, int32_t> cases[] = {{2, first_days, 2}, {3, commented, 3},
+                                                            {4, moved, 25},     {5, 0, 0},
+                                                            {6, first_days, 6}, {12, rest, 12}};
+    site.Get("taro", [&] {
+      for (const auto& [day, id, day_now] : cases) {
+        const std::optional<ScheduledEvent> found = LocateEvent(May(day), series);
+        ASSERT_EQ(found ? found->GetId() : 0, id) << day;
+        if (!found) continue;
+        EXPECT_EQ(found->day, May(day_now));
+        EXPECT_EQ(found->event->GetCreatorId(), taro);
+      }
+      Ids family;
+      for (const HCalendarItem& entry : ListSplitFamily(*FindStoredEvent(first_days))) {
+        family.push_back(entry.oid);
+      }
+      EXPECT_THAT(family, ElementsAre(moved, rest, commented));
+    });
+  };
+  expect_days(series);
+
+  // The series goes, and the event that takes its place from the first day on is known by its id.
+  daily.series->limit = May(9);
+  const uint32_t successor = change(2, series, ApplyMode::kFromThisDay);
+  EXPECT_FALSE(site.Get("taro", [&] { return FindStoredEvent(series); }));
+  expect_days(successor);
+  EXPECT_EQ(Comment("taro", May(3), series, "second"), commented);
+  EXPECT_EQ(Comment("taro", May(4), moved, "third"), moved);
+  EXPECT_EQ(ErrorOf([&] { Comment("taro", May(5), series, "lost"); }), 501);
+}
+
+TEST_F(Story, AnUnreadInvitationToASeriesOutlivesItsFirstDay) {
+  const uint32_t series = Enter("taro", "sync", Every({Rule::kDaily}, May(2)), {{taro, hanako}});
+  const uint32_t single = Comment("taro", May(2), series, "bring the plan");
+  Act("taro", [&] { DeleteEventOccurrences(May(4), series, ApplyMode::kThisDay); });
+  const auto news = {"event_entry sync da.2024.5.3 taro",
+                     "event_follow sync da.2024.5.2 taro bring the plan"};
+  EXPECT_THAT(News("hanako"), testing::ElementsAreArray(news));
+  const auto follow_link = [&](int32_t day) {
+    return Act("hanako", [&] {
+      const std::optional<ScheduledEvent> found = FollowEventLink(May(day), series);
+      EXPECT_EQ(Sent("FirstDate"), HValue(found->day));
+      return std::pair(found->GetId(), found->day);
+    });
+  };
+  EXPECT_EQ(follow_link(2), std::pair(series, May(2 + 1)));
+  EXPECT_EQ(Act("hanako",
+                [] {
+                  CountScheduleNotifications({NotificationCheck::kValidate});
+                  return Text(ListNewestNotifications().front()->GetProperty("Type"));
+                }),
+            "event_entry");
+
+  Open("hanako", series);
+  EXPECT_EQ(follow_link(2), std::pair(single, May(2)));
+  EXPECT_EQ(follow_link(4), std::pair(series, May(3)));
+}
+
+TEST_F(Story, WhoeverIsToldOfAnEventHearsWhatHeMayKnow) {
+  const uint32_t id = Enter("taro", "talk", At(May(2)), {{taro, hanako}});
+  Comment("taro", May(2), id, "look", {ken});
+  EXPECT_THAT(News("ken"), ElementsAre("event_follow talk da.2024.5.2 taro look"));
+  Act("taro", [&] {
+    StoreNormalEvent(
+        {May(2), id, At(May(3)), {{.detail = "dismissal", .is_private = true}, {{taro, jiro}}}});
+  });
+  EXPECT_THAT(News("hanako"), ElementsAre("event_delete talk da.2024.5.2 taro"));
+  EXPECT_THAT(News("jiro"), ElementsAre("event_entry dismissal da.2024.5.3 taro"));
+  Act("ken", [&] {
+    const uint32_t notice = GetFollowNoticeId(May(2), id);
+    EXPECT_EQ(AddNoticeHistory("CalendarFollow", {id, 0, notice})->GetProperty("HistorySubject"),
+              "5/2 talk");
+    ReadMentionNotifications("Schedule", id);
+    EXPECT_EQ(GetMentionHistoryList().GetHead()->GetProperty("HistorySubject"), "talk");
+  });
+}
+
+TEST_F(Story, ARemovedCommentLeavesTheNotices) {
+  const uint32_t id = Enter("taro", "talk", At(May(2)), {{taro, hanako, jiro}});
+  Comment("taro", May(2), id, "first");
+  Comment("taro", May(2), id, "second");
+  EXPECT_THAT(News("hanako"), ElementsAre("event_follow talk da.2024.5.2 taro second"));
+  // To jiro the alerts still wait.
+  const auto remove_newest = [&] {
+    Act("taro", [&] {
+      RemoveFollow(May(2), id,
+                   FindNewestFollow(*ResolveEventFollow(*FindStoredEvent(id)))->GetOID());
+    });
+  };
+  remove_newest();
+  EXPECT_THAT(News("hanako"), ElementsAre("event_follow talk da.2024.5.2 taro first"));
+  remove_newest();
+  for (const char* reader : {"hanako", "jiro"}) {
+    EXPECT_THAT(News(reader), ElementsAre("event_entry talk da.2024.5.2 taro")) << reader;
+  }
 }
 
 TEST_F(Story, ACommentOnAPastEventIsAnnouncedAndReadNoticesAreUsedAgain) {

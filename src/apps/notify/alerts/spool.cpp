@@ -69,6 +69,7 @@ constexpr struct {
     {kMessageModified, AlertSubtype::kFollow, "follow"},
     {kMessageReceiversChanged, AlertSubtype::kOut, "out"},
     {kEventModified, AlertSubtype::kFollow, "event_follow"},
+    {kEventModified, AlertSubtype::kAdd, "event_entry"},
     {kLibraryChanged, AlertSubtype::kAdd, "add"},
     {kLibraryChanged, AlertSubtype::kModify, "modify"},
 };

@@ -42,13 +42,19 @@ void AnnounceCandidateChange(Event& candidate, const Ids& users) {
 
 void StoreEventChanges(const EventChange& change, bool is_banner) {
   const EventContent& content = change.content;
-  Event& event = *GetEvent(change.day, change.event_id).event;
+  const ScheduledEvent found = GetEvent(change.day, change.event_id);
+  Event& event = *found.event;
   if (event.IsTemporary()) throw HQXException(kErrorIsTemporary);
   CheckChange(event, content.members);
   if (content.texts.is_private) CheckPrivateAllowed();
 
-  StoreEventTexts(event, content.texts);
   const Ids former_users = GetEventUserIds(event);
+  // Whoever is left out hears of the event as he knew it.
+  if (change.is_announced) {
+    NotifyEventDeletion(FindFirstOccurrence(change.event_id, found.entry).value_or(found),
+                        Without(former_users, content.members.users));
+  }
+  StoreEventTexts(event, content.texts);
   StoreEventMembers(event, content, is_banner);
   event.StampChange();
   event.SetProperty(kChangedCompanyId, IdOrNothing(content.company_id));

@@ -4,6 +4,7 @@
 #include "apps/schedule/calendar/shared_calendar.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/belongings.h"
+#include "apps/schedule/events/split_family.h"
 #include "apps/schedule/notices/event_alerts.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "server/stored.h"

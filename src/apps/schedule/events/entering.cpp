@@ -38,11 +38,17 @@ void HandToCalendar(Event& event, const char* list) {
   CalendarLogic::GetSharedCalendarMap().SetObject(list, event.GetObject(list));
 }
 
-void StampAsNew(Event& event, HObject* creator) {
-  if (creator) {
+void StampAsNew(Event& event, const NewEvent& plan) {
+  if (plan.origin) {
+    for (const char* key : {"CTime", "UID", "Creator"}) {
+      event.SetProperty(key, plan.origin->GetProperty(key));
+    }
+    return event.StampChange();
+  }
+  if (plan.creator) {
     event.SetProperty("CTime", GetNow());
-    event.SetPropertyDWord("UID", creator->GetOID());
-    event.SetProperty("Creator", creator->GetProperty("Name"));
+    event.SetPropertyDWord("UID", plan.creator->GetOID());
+    event.SetProperty("Creator", plan.creator->GetProperty("Name"));
   } else {
     StampCreator(event);
   }
@@ -127,7 +133,7 @@ uint32_t CreateEvent(const NewEvent& plan) {
   if (plan.exception_dates) event.SetObject(kExceptionDates, plan.exception_dates);
   if (plan.is_banner) event.SetPropertyLong(Event::kBanner, 1);
   StoreEventMembers(event, content, plan.is_banner);
-  StampAsNew(event, plan.creator);
+  StampAsNew(event, plan);
   if (!calendar.AddEvent(plan.when, &event)) throw HServerException(kErrorCannotMakeObject);
   if (!plan.is_banner && !plan.when.IsRegular()) AddToEventList(event);
   if (content.company_id != 0) event.SetPropertyDWord(Event::kCompanyId, content.company_id);

@@ -45,6 +45,9 @@ struct NewEvent {
   HObject* exception_dates = nullptr;
   // The user or group who is named as its creator, if that is not the login user.
   HObject* creator = nullptr;
+  // The series whose days it takes over. It was entered with that one, and the login user has
+  // changed it.
+  HCalendarEvent* origin = nullptr;
 };
 
 // Replaces the members and the partners of an event, and tells the calendar whose facilities it is

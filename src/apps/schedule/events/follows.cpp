@@ -8,6 +8,7 @@
 #include "apps/schedule/access.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/belongings.h"
+#include "apps/schedule/events/split_family.h"
 #include "apps/schedule/events/splitting.h"
 #include "apps/schedule/notices/event_alerts.h"
 #include "apps/schedule/notices/read_marks.h"
@@ -70,7 +71,7 @@ void TellAuthor(ReplyAlert due, Event& event, HObject* follow) {
 uint32_t AddFollow(const NewFollow& written) {
   const Ids files = Without(GetSentIds("File"), {0});
   if (IsBlankText(written.text) && files.empty()) throw HQXException(kErrorEmptyFollow);
-  ScheduledEvent event = GetEvent(written.day, written.event_id);
+  ScheduledEvent event = LocateEventOrThrow(written.day, written.event_id);
   CalendarLogicAccess::CheckFollow(*event.event);
   CheckMentions(written.mentioned, [&](uint32_t user_id) {
     return !CalendarLogicAccess::IsHiddenFrom(*event.event, user_id);
@@ -92,18 +93,20 @@ uint32_t AddFollow(const NewFollow& written) {
 }
 
 void RemoveFollow(const HDate& day, uint32_t event_id, uint32_t follow_id, FollowRemoval removal) {
-  const ScheduledEvent event = GetEvent(day, event_id);
+  const ScheduledEvent event = LocateEventOrThrow(day, event_id);
   HTreeSet* follows = FindEventFollows(*event.event);
   HObject* follow = follows ? follows->GetByOID(follow_id) : nullptr;
   if (!follow) throw HQXException(kErrorNoSuchFollow);
   CalendarLogicAccess::CheckFollowDelete(*event.event, *follow);
 
+  const HValue written = follow->GetProperty("CTime");
   RemoveFollowFiles(event->GetNumber(Event::kThreadStore), *follow);
   RemoveFollowMentions(event, *follow);
   if (!follows->RemoveByOID(follow_id)) return;
   const bool marks_read = removal == FollowRemoval::kMarksRead;
-  if (marks_read) SetEventReadTime(day, event_id);
-  NotifyEventFollow(event, GetNow(), {.ends_own_notice = marks_read});
+  if (marks_read) SetEventReadTime(event.day, event.GetId());
+  NotifyEventFollow(event, GetNow(),
+                    {.ends_own_notice = marks_read, .removed_follow_time = written});
   SetVersion(*event.event, GetNow());
 }
 
@@ -145,7 +148,7 @@ void RemoveFollowMentions(const ScheduledEvent& event, HObject& follow) {
   const Ids user_ids = GetMentionedUsers(follow);
   if (user_ids.empty()) return;
   PostMentionDeleteAlerts(MakeMentionKey(event, follow), follow.GetOID(), user_ids);
-  NotifyMentionedUsers(event, user_ids, nullptr);
+  NotifyMentionedUsers(event, user_ids, nullptr, follow.GetProperty("CTime"));
 }
 
 bool SetSimpleReply(uint32_t event_id, uint32_t follow_id, const HString& kind,

@@ -6,12 +6,8 @@
 #include "apps/schedule/events/entering.h"
 #include "apps/schedule/stored_data.h"
 
-class HRecord;
-
 // A change to one day of a series, or to its days from one on, takes those days out of the series
-// and makes a new event of them. The series keeps the events that were split off it in its relation
-// "SplitEvents", and they know it as their "SplitParent". When it is deleted they pass to its own
-// parent, and note its id in their "DeletedSplitParents".
+// and makes a new event of them. events/split_family.h tells how the two know each other.
 
 // To which days of a series a change applies.
 enum class ApplyMode { kAll = 0, kThisDay = 1, kFromThisDay = 2 };
@@ -25,24 +21,16 @@ ApplyMode ParseApplyMode(std::string_view text);
 // no series of that id takes place on the day.
 uint32_t SplitOffOccurrence(const HDate& day, uint32_t event_id);
 
-// False unless both exist.
-bool LinkSplitEvent(uint32_t parent_id, uint32_t child_id);
-// For a series that is about to go. False when it does not exist.
-bool ReparentSplitEvents(uint32_t event_id);
-// The series that the event was split off, and those that they were, deleted or not; the nearest
-// first.
-std::vector<uint32_t> ListSplitParents(HObject* event);
-// The first of them under whose id the record has a value; or 0.
-uint32_t FindMarkedSplitParent(HObject* event, HRecord* record);
-
 }  // namespace CalendarLogic
 
 namespace schedule {
 
-// Takes the day under which the series was found out of it, or ends it before that day. A series
-// that is left without a day is removed with all that it has. HServerException 10401 without a day.
+// Takes the day under which the series was found out of it, or ends it before that day; then a
+// series without an earlier day is removed with all that it has. HServerException 10401 without a
+// day.
 void CutSeries(const ScheduledEvent& series, ApplyMode mode);
-// Does that, and files the event that takes those days over. Answers its id.
+// Does that, and files the event that takes those days over. That keeps the creator of the series,
+// and the login user has changed it. Answers its id.
 uint32_t SplitSeries(const ScheduledEvent& series, ApplyMode mode, NewEvent successor);
 // The times of those days as an event of their own.
 EventTimes GetTimesFrom(const EventTimes& series, const HDate& day, ApplyMode mode);

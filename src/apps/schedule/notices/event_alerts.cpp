@@ -2,6 +2,7 @@
 
 #include "apps/comments/follows.h"
 #include "apps/notify/alerts/mention_alerts.h"
+#include "apps/schedule/access.h"
 #include "apps/schedule/calendar/calendar_wrapper.h"
 #include "apps/schedule/events/belongings.h"
 #include "apps/schedule/notices/event_mail.h"
@@ -85,22 +86,42 @@ std::optional<ScheduleChange> GetNotifiedChange(const EventAlert& alert) {
   return std::nullopt;
 }
 
+// What is withdrawn from somebody tells him nothing.
+bool TellsOfEvent(const EventAlert& alert) {
+  return alert.kind != AlertEvent::kEventTerminated && alert.removed_follow_time.IsEmpty();
+}
+
+// After the removal of a follow, news of any kind go out as a modification: that replaces the alert
+// of the follow where it still waits.
+bool WriteAlert(const EventAlert& alert, const HInternalAlertData& record, const Ids& recipients) {
+  const bool replaces_follow = !alert.removed_follow_time.IsEmpty();
+  AlertSubtype subtype = alert.follow ? AlertSubtype::kFollow : AlertSubtype::kNone;
+  if (replaces_follow && alert.kind == AlertEvent::kEventEntered) subtype = AlertSubtype::kAdd;
+  return WriteAlertSpoolFile(replaces_follow ? AlertEvent::kEventModified : alert.kind, subtype,
+                             record, recipients);
+}
+
 // What stands last in the event's history.
 EventAlert DescribeLatestNews(HCalendarEvent& event) {
   HObject* thread = ResolveEventFollow(event);
   HObject* follow = thread ? FindNewestFollow(*thread) : nullptr;
   const HValue changed = event.GetProperty("MTime");
   const HValue written = (follow ? *follow : event).GetProperty("CTime");
-  const bool was_changed_last =
-      follow ? changed.GetLong() >= written.GetLong() : changed.GetLong() > written.GetLong();
-  if (was_changed_last) return {AlertEvent::kEventModified, {}, changed};
+  // The first comment on a day of a series changes that day at the same moment.
+  if (changed.GetLong() > written.GetLong()) return {AlertEvent::kEventModified, {}, changed};
   return {follow ? AlertEvent::kEventModified : AlertEvent::kEventEntered, {}, written, follow};
 }
 
 }  // namespace
 
 bool PostEventAlert(const ScheduledEvent& event, const EventAlert& alert) {
-  if (alert.recipients.empty()) return false;
+  Ids recipients = alert.recipients;
+  if (TellsOfEvent(alert)) {
+    std::erase_if(recipients, [&](uint32_t id) {
+      return !CalendarLogicAccess::MayBeTold(*event.event, CalendarLogicAccess::Detail::kTexts, id);
+    });
+  }
+  if (recipients.empty()) return false;
   HInternalAlertData record = DescribeEvent(event, alert.time);
   record.app_name = "Calendar";
   record.SetItemID(alert.event_id != 0 ? alert.event_id : event.GetId());
@@ -109,12 +130,14 @@ bool PostEventAlert(const ScheduledEvent& event, const EventAlert& alert) {
   SetActor(record, *event.event, alert);
   if (alert.follow)
     record.data = notify::MakeExcerpt(alert.follow->GetProperty("Data").GetString());
+  if (!alert.removed_follow_time.IsEmpty()) {
+    record.lines.push_back(alert.removed_follow_time.GetString());
+  }
 
-  const AlertSubtype subtype = alert.follow ? AlertSubtype::kFollow : AlertSubtype::kNone;
-  const bool is_posted = WriteAlertSpoolFile(alert.kind, subtype, record, alert.recipients);
+  const bool is_posted = WriteAlert(alert, record, recipients);
   if (const std::optional<ScheduleChange> change = GetNotifiedChange(alert)) {
     InitScheduleMentionAlert(record, *change, event.GetId(), 0, nullptr);
-    PostMentionAlerts(record, alert.recipients);
+    PostMentionAlerts(record, recipients);
   }
   return is_posted;
 }
@@ -135,7 +158,6 @@ void NotifyEventChange(uint32_t event_id, const EventTimes& when, const Ids& for
   const Ids newcomers = Without(users, former_users);
   if (HasId(former_users, FindLoginId())) EndOwnNotice(*event);
   DropOwnEventNotice(event_id);
-  Tell(Without(former_users, users), *event, kDeleted, mailing);
   Tell(newcomers, *event, kEntered, mailing);
   Tell(Without(users, newcomers), *event, kChanged, mailing);
 }
@@ -164,15 +186,18 @@ void NotifyEventFollow(const ScheduledEvent& event, const HValue& time, const Fo
   EventAlert alert = DescribeLatestNews(*event.event);
   alert.recipients = KeepOtherUsers(GetEventUserIds(*event.event));
   alert.is_notification = news.is_notification;
+  alert.removed_follow_time = news.removed_follow_time;
   PostEventAlert(event, alert);
   if (news.ends_own_notice) EndOwnNotice(event, time);
 }
 
-void NotifyMentionedUsers(const ScheduledEvent& event, const Ids& user_ids, HObject* follow) {
+void NotifyMentionedUsers(const ScheduledEvent& event, const Ids& user_ids, HObject* follow,
+                          const HValue& removed_follow_time) {
   PostEventAlert(event, {.kind = AlertEvent::kEventModified,
                          .recipients = Without(user_ids, GetEventUserIds(*event.event)),
                          .follow = follow,
-                         .is_notification = false});
+                         .is_notification = false,
+                         .removed_follow_time = removed_follow_time});
 }
 
 void TerminateOwnEventNotice(const HDate& day, uint32_t event_id) {

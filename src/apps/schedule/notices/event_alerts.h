@@ -22,6 +22,8 @@ struct EventAlert {
   bool is_notification = true;
   // The event that the alert names, where that is gone and another one describes it.
   uint32_t event_id = 0;
+  // When a follow was written that has just been removed: notices that tell of it are written anew.
+  HValue removed_follow_time = {};
 };
 
 enum class Mailing { kNone, kByMail };
@@ -35,6 +37,7 @@ struct EntryNews {
 struct FollowNews {
   bool ends_own_notice = false;
   bool is_notification = false;
+  HValue removed_follow_time = {};
 };
 
 // The lines that the schedule adds to an alert, in their order.
@@ -46,6 +49,7 @@ enum AlertLine : int32_t {
   kBannerLine,
   kTemporaryLine,
   kTimeLine,
+  kRemovedFollowLine,  // only after a removal
 };
 
 // An alert with the event's title and those lines.
@@ -55,13 +59,14 @@ HInternalAlertData DescribeEvent(const ScheduledEvent& event, const HValue& time
 
 namespace CalendarLogic {
 
-// False without recipients.
+// False without recipients who may be told of the event.
 bool PostEventAlert(const ScheduledEvent& event, const schedule::EventAlert& alert);
 
 // These do nothing for an event that is not found. Those that take its times tell of its first day
 // from today on; see FindFirstOccurrence.
 void NotifyEventEntry(uint32_t event_id, const EventTimes& when, const schedule::EntryNews& news);
-// Those who have left hear of a deletion, and those who have come of an entry.
+// Those who have come hear of an entry. Whoever has left was told before the change, of the event
+// as he knew it: see NotifyEventDeletion.
 void NotifyEventChange(uint32_t event_id, const EventTimes& when, const schedule::Ids& former_users,
                        schedule::Mailing mailing = schedule::Mailing::kByMail);
 // Also withdraws the notices of the other candidates.
@@ -77,7 +82,7 @@ void NotifyEventFollow(const ScheduledEvent& event, const HValue& time,
                        const schedule::FollowNews& news);
 // Tells those who take no part that the follow mentions them, or without one that it is gone.
 void NotifyMentionedUsers(const ScheduledEvent& event, const schedule::Ids& user_ids,
-                          HObject* follow);
+                          HObject* follow, const HValue& removed_follow_time = {});
 void TerminateOwnEventNotice(const HDate& day, uint32_t event_id);
 
 }  // namespace CalendarLogic

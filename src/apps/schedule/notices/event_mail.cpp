@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/comments/attach_files.h"
+#include "apps/schedule/access.h"
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
 #include "objectdb/model/container_list.h"
@@ -197,9 +198,10 @@ bool SendEventMail(const Ids& user_ids, const ScheduledEvent& event, const Event
 bool SendEventMailByCompany(const Ids& user_ids, const ScheduledEvent& event, EventMailForm form) {
   Ids readers = user_ids;
   try {
-    if (HObject* card = FindCompanyCard(*event.event)) {
-      std::erase_if(readers, [&](uint32_t id) { return IsCardClosedTo(*card, id); });
-    }
+    std::erase_if(readers, [&](uint32_t id) {
+      return !CalendarLogicAccess::MayBeTold(*event.event, CalendarLogicAccess::Detail::kCompany,
+                                             id);
+    });
   } catch (const HException&) {
     return false;
   }

@@ -4,8 +4,10 @@
 
 #include "apps/comments/follows.h"
 #include "apps/notify/notifications/registry.h"
+#include "apps/schedule/access.h"
 #include "apps/schedule/calendar/calendar_wrapper.h"
 #include "apps/schedule/events/belongings.h"
+#include "apps/schedule/notices/follow_notice_list.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/users/membership.h"
 #include "server/relations.h"
@@ -25,9 +27,7 @@ constexpr char kChangeTime[] = "MTime";
 
 uint32_t GetEventId(HObject& notice) { return notice.GetProperty(kNoticeEventId).GetDWord(); }
 
-bool IsFollow(HObject& notice) {
-  return IsSameName(notice.GetProperty(kType).GetString(), kFollowType);
-}
+bool IsFollow(HObject& notice) { return HasType(notice, kFollowType); }
 
 HCollection& GetRelation(HObject& personal_calendar, const char* name) {
   return *AsCollection(GetOrCreateRelation(&personal_calendar, name, kOneToMany, "Personal",
@@ -48,6 +48,10 @@ void Recycle(HCollection& notices, HCollection& spare, const std::function<bool(
 
 }  // namespace
 
+bool schedule::HasType(HObject& notice, const char* type) {
+  return IsSameName(notice.GetProperty(kType).GetString(), type);
+}
+
 HCollection* schedule::FindFollowNotices() {
   if (!CalendarLogic::FindPersonalChild(kItems)) return nullptr;
   return FindRelated<HCollection>(&CalendarLogic::GetPersonalCalendar(), kInUse);
@@ -62,11 +66,21 @@ void schedule::RecycleFollowNotices(HObject& personal_calendar, uint32_t event_i
 namespace CalendarLogic {
 namespace {
 
+// The text of a removed follow must not stay in the notice that tells of it.
+void ForgetFollow(uint32_t event_id, const HValue& written) {
+  HObject* notice = written.IsEmpty() ? nullptr : FindFollowNotice(event_id);
+  if (notice && IsFollow(*notice) && notice->GetProperty(kChangeTime) == written) {
+    RecycleFollowNotices(GetPersonalCalendar(), event_id);
+  }
+}
+
 bool Receive(const HInternalAlertData& record, void (*take)(const ReceivedAlert&)) {
   const HDate day = HValue::FromText(record.GetLine(kDayLine)).GetDate();
   HValue time = HValue::FromText(record.GetLine(kTimeLine));
   if (time.GetType() != HValue::kTimeStamp) time.Clear();
-  if (day.IsValid() && record.GetItemID() != 0) take({record, record.GetItemID(), day, time});
+  if (!day.IsValid() || record.GetItemID() == 0) return true;
+  ForgetFollow(record.GetItemID(), HValue::FromText(record.GetLine(kRemovedFollowLine)));
+  take({record, record.GetItemID(), day, time});
   return true;
 }
 
@@ -143,9 +157,14 @@ void WriteComment(const ScheduledEvent& event, const Comment& comment, const HVa
   notice.SetProperty(kChangeTime, comment.time);
 }
 
+// Whether the login user may still be told of the event as it is now.
+bool MayDescribe(const ScheduledEvent& event) {
+  return CalendarLogicAccess::MayBeTold(*event.event, CalendarLogicAccess::Detail::kTexts);
+}
+
 // Lets the notice tell of a follow that still mentions the user; false when there is none.
 bool RecordMention(const ScheduledEvent& event) {
-  HObject* thread = ResolveEventFollow(*event.event);
+  HObject* thread = MayDescribe(event) ? ResolveEventFollow(*event.event) : nullptr;
   if (!thread) return false;
   for (HObject* mention : notify::ListNotifications(notify::Application::kSchedule)) {
     if (GetEventId(*mention) != event.GetId()) continue;
@@ -196,6 +215,16 @@ uint32_t GetFollowNoticeId(const HDate& day, uint32_t event_id) {
 
 void SkipFollowNotice(HObject& notice) { notice.SetPropertyLong(kSkipNotify, 1); }
 
+bool HasUnreadNews(uint32_t event_id) {
+  HObject* notice = FindFollowNotice(event_id);
+  return notice && HCalendarFollowNotifyList::IsUnread(*notice) && !HasType(*notice, kDeleteType);
+}
+
+bool HasUnreadInvitation(uint32_t event_id) {
+  HCalendarEvent* event = HasUnreadNews(event_id) ? FindStoredEvent(event_id) : nullptr;
+  return event && event->HasUser(FindLoginId()) && HasType(*FindFollowNotice(event_id), kEntryType);
+}
+
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare) {
   HObject* notice = spare.GetHead();
   if (!notice || !spare.RemoveHead()) return AddMember(items);
@@ -224,8 +253,13 @@ bool OnEventEntryAlert(const HInternalAlertData& alert, HProperties&) {
 }
 
 bool OnEventModifyAlert(const HInternalAlertData& alert, HProperties&) {
-  if (IsSameName(alert.event, kFollowType)) return Receive(alert, RecordFollowCommentNotice);
-  return !IsSameName(alert.event, "event_modify") || Receive(alert, RecordModifyFollowNotice);
+  static constexpr Named<void (*)(const ReceivedAlert&)> kRecorders[] = {
+      {"event_modify", RecordModifyFollowNotice},
+      {kFollowType, RecordFollowCommentNotice},
+      {kEntryType, RecordEntryFollowNotice},
+  };
+  const auto* record = FindNamed(kRecorders, alert.event);
+  return !record || Receive(alert, *record);
 }
 
 bool OnEventFixAlert(const HInternalAlertData& alert, HProperties&) {
@@ -256,7 +290,7 @@ void RecordFixFollowNotice(const ReceivedAlert& alert) {
 }
 
 void RecordDeleteFollowNotice(const ReceivedAlert& alert) {
-  if (!MakeWayFor(alert)) return;
+  if (HasUnreadInvitation(alert.event_id) || !MakeWayFor(alert)) return;
   WriteChange(alert, alert.day, alert.time);
   RemoveEventReadTimes(alert.day, alert.event_id);
 }
@@ -278,7 +312,8 @@ void RecordFollowCommentNotice(const ReceivedAlert& alert) {
   if (IsOutdated(alert)) return;
   if (IsKnownFollow(alert)) return SkipNoticeOf(alert.event_id);
   MakeWayFor(alert);
-  if (const std::optional<ScheduledEvent> event = FindEventFrom(alert.day, alert.event_id)) {
+  const std::optional<ScheduledEvent> event = FindEventFrom(alert.day, alert.event_id);
+  if (event && MayDescribe(*event)) {
     const HInternalAlertData& record = alert.record;
     WriteComment(*event,
                  {record.modifier.name, record.data, HValue::TimeStamp(record.modification_time)},

@@ -16,6 +16,8 @@
 // its alert ("TimeStamp"). "SkipNotify" withdraws it.
 namespace schedule {
 
+inline constexpr char kEntryType[] = "event_entry";
+inline constexpr char kDeleteType[] = "event_delete";
 inline constexpr char kFollowType[] = "event_follow";
 inline constexpr char kSkipNotify[] = "SkipNotify";
 
@@ -27,6 +29,9 @@ struct ReceivedAlert {
   // Empty when it has none.
   HValue time;
 };
+
+// Also for a notification.
+bool HasType(HObject& notice, const char* type);
 
 // Those of the login user; null before the first.
 HCollection* FindFollowNotices();
@@ -42,6 +47,12 @@ HObject* FindFollowNotice(uint32_t event_id, const std::optional<HDate>& day = {
 // The id of the notice that concerns the event on that day, which a follow does on any; or 0.
 uint32_t GetFollowNoticeId(const HDate& day, uint32_t event_id);
 void SkipFollowNotice(HObject& notice);
+
+// Whether the login user has not seen yet what a notice tells of the event, other than a deletion.
+bool HasUnreadNews(uint32_t event_id);
+// Whether he has not seen yet that he was invited to the event, which is still there. When days of
+// such a series are deleted, he need not hear of it.
+bool HasUnreadInvitation(uint32_t event_id);
 
 // A spare notice, or else a new one of the owning list.
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare);

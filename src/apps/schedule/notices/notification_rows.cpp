@@ -5,6 +5,7 @@
 #include "apps/schedule/access.h"
 #include "apps/schedule/calendar/calendar_wrapper.h"
 #include "apps/schedule/events/belongings.h"
+#include "apps/schedule/events/split_family.h"
 #include "apps/schedule/notices/follow_notices.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/schedule/people/phone_memos.h"
@@ -17,20 +18,14 @@ namespace {
 
 using Operation = HistoryOperation;
 
-constexpr char kDeleteType[] = "event_delete";
-
 // By the "Type" of follow notices and notifications, and by that of the desktop's notices.
 constexpr Named<Operation> kAlertOperations[] = {
-    {"event_entry", Operation::kAdded},   {"event_modify", Operation::kChanged},
+    {kEntryType, Operation::kAdded},      {"event_modify", Operation::kChanged},
     {kDeleteType, Operation::kDeleted},   {"event_fix", Operation::kFixed},
     {kFollowType, Operation::kCommented},
 };
 constexpr Named<Operation> kNoticeOperations[] = {
     {"Modify", Operation::kChanged}, {"Delete", Operation::kDeleted}, {"Fix", Operation::kFixed}};
-
-bool HasType(HObject& notice, const char* type) {
-  return IsSameName(GetText(notice, "Type"), type);
-}
 
 Operation GetOperation(std::span<const Named<Operation>> table, HObject& notice, Operation other) {
   const Operation* operation = FindNamed(table, GetText(notice, "Type"));
@@ -49,16 +44,18 @@ HString MakeSubject(HObject& notice) {
                      GetText(notice, "Title"));
 }
 
-// A follow tells of its event as that is now, which is most likely still on the notice's day.
+// The event of a notice as it is now, if the user may still be told of that.
+std::optional<ScheduledEvent> FindEventToDescribe(HObject& notice) {
+  using CalendarLogicAccess::Detail;
+  const std::optional<ScheduledEvent> event = CalendarLogic::LocateEvent(
+      notice.GetProperty(kNoticeDay).GetDate(), GetId(notice, kNoticeEventId));
+  const bool may_be_told = event && CalendarLogicAccess::MayBeTold(*event->event, Detail::kTexts);
+  return may_be_told ? event : std::nullopt;
+}
+
+// Only a follow tells of its event as that is now.
 std::optional<ScheduledEvent> FindFollowedEvent(HObject& notice) {
-  if (!HasType(notice, kFollowType)) return std::nullopt;
-  const uint32_t event_id = GetId(notice, kNoticeEventId);
-  std::optional<ScheduledEvent> event =
-      CalendarLogic::FindEvent(notice.GetProperty(kNoticeDay).GetDate(), event_id);
-  if (!event && (event = CalendarLogic::FindEventById(event_id))) {
-    event->day = event->entry.GetFirstDay();
-  }
-  return event;
+  return HasType(notice, kFollowType) ? FindEventToDescribe(notice) : std::nullopt;
 }
 
 HNoticeHistory* AddMemo(HNoticeHistoryList& list, uint32_t memo_id) {
@@ -77,8 +74,8 @@ HNoticeHistory* AddMemo(HNoticeHistoryList& list, uint32_t memo_id) {
 }  // namespace
 
 bool IsScheduleNotificationValid(HObject& notification) {
-  if (HasType(notification, kDeleteType)) return true;
   const uint32_t event_id = GetId(notification, kNoticeEventId);
+  if (HasType(notification, kDeleteType)) return !CalendarLogic::HasUnreadInvitation(event_id);
   HCalendarEvent* event = CalendarLogic::FindStoredEvent(event_id);
   if (!event || CalendarLogicAccess::IsHiddenFrom(*event)) return false;
   if (HasType(notification, kFollowType)) {
@@ -125,8 +122,7 @@ HNoticeHistory* AddCalendarHistory(HNoticeHistoryList& list, const notify::Opene
                           .modifier = notify::GetPerson(*notice, "MID", "User"),
                           .id1 = item.second_id,
                           .operation = GetOperation(kNoticeOperations, *notice, Operation::kAdded)};
-  const HDate day = notice->GetProperty(kNoticeDay).GetDate();
-  if (const std::optional<ScheduledEvent> event = CalendarLogic::FindEvent(day, item.id)) {
+  if (const std::optional<ScheduledEvent> event = FindEventToDescribe(*notice)) {
     record.creation_time = event->event->GetProperty("CTime");
     record.creator = notify::GetPerson(*event->event, "UID", "Creator");
   }

@@ -1,6 +1,6 @@
 #include "apps/schedule/unreached/event_marks.h"
 
-#include "apps/schedule/events/splitting.h"
+#include "apps/schedule/events/split_family.h"
 #include "objectdb/model/record.h"
 #include "objectdb/trees/number_maps.h"
 #include "objectdb/trees/time_maps.h"
