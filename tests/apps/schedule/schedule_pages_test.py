@@ -237,6 +237,16 @@ class PagesTest(unittest.TestCase):
         for text in expected:
             self.assertRegex(shown, rf"(?m)(^|\s){text}.）6:00 高橋 美咲さんがコメント")
 
+    def test_the_timetable_draws_an_event_within_another_one_at_its_start(self):
+        taro = self.phone("taro")
+        self.enter(taro, f"schedule/dates&Date={day(30)}", "研修", {"SetTime.Hour": 10, "EndTime.Hour": 12})
+        self.enter(taro, f"schedule/dates&Date={day(30)}", "電話会議", {"SetTime.Hour": 11, "EndTime.Hour": 12})
+        page = taro.open(f"schedule/table&Date={day(30)}")
+        self.assertRegex(page.body.decode("cp932"), r'(?s)top:163px;height:52px">.*電話会議.*11:00-12:00')
+        self.assertNotIn("重なっている予定", page.text)
+        phone = self.phone("taro", sites.FEATURE_PHONE)
+        self.assertRegex(phone.open(f"schedule/table&Date={day(30)}").text, "(?s)重なっている予定.*11:00-12:00 電話会議")
+
     def test_only_what_was_confirmed_is_stored(self):
         taro = self.phone("taro")
         shown = []
