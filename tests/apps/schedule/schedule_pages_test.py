@@ -127,7 +127,7 @@ class PagesTest(unittest.TestCase):
         self.assertRegex(misaki.submit("Save").text, "(?s)予定を変更しました.*朝の体操.*雨なら中で")
 
         # The others are named where all days are changed or deleted.
-        for page in "change", "delete":
+        for page in "change", "delete", f"repeat&RID={series}":
             taro.open(f"schedule/{page}&EID={series}&Date={day(41)}")
             self.assertIn("朝の体操", taro.page.text)
             self.assertIn("雨なら中で", taro.follow("朝の体操").text)
