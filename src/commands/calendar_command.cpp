@@ -100,7 +100,7 @@ HValue Draft(const HArgs& arguments) {
 HValue PreSharedDraft(const HArgs& arguments) {
   if (arguments.GetCount() < 2) return HValue();
   CalendarDraft().CopyMembers(
-      *CalendarLogic::GetEvent(arguments[1].GetDate(), arguments[0].GetDWord()).event);
+      *CalendarLogic::LocateEventOrThrow(arguments[1].GetDate(), arguments[0].GetDWord()).event);
   return HValue();
 }
 
@@ -213,6 +213,10 @@ HValue GetEventById(const HArgs& arguments) {
   const uint32_t id = arguments[0].GetDWord();
   HCalendarEvent* event = CalendarLogic::FindStoredEvent(id);
   if (!event || CalendarLogicAccess::IsHiddenFrom(*event)) return HValue();
+  if (const auto found = FindEventFrom(arguments[1].GetDate(), id)) {
+    SetFirstDate(found->day);
+    return Wrap(found);
+  }
   const std::optional<ScheduledEvent> found = CalendarLogic::FindEventById(id);
   if (found) CalendarLogic::FindFirstOccurrence(id, found->entry);
   return Wrap(found);
@@ -220,6 +224,7 @@ HValue GetEventById(const HArgs& arguments) {
 
 template <std::optional<ScheduledEvent> (*Find)(const HDate&, uint32_t)>
 HValue FindDay(const HArgs& arguments) {
+  if (!IsDate(arguments[0])) return HValue();
   const std::optional<ScheduledEvent> found = Find(arguments[0].GetDate(), arguments[1].GetDWord());
   if (found) SetFirstDate(found->day);
   return Wrap(found);

@@ -29,10 +29,12 @@
 //   MaySeeSchedule(id), MaySeeEvent(event)   no list asks these by itself
 //   MayChangeEvent(event)     also by a comment
 //   MayDeleteEvent(event)
-//   GetEventById(id)          nothing also for an event that is hidden. Sets "FirstDate"
+//   GetEventById(id, date)    on its first day from that one on, or without one from today. Nothing
+//                             also for an event that is hidden. Sets "FirstDate"
 //   LocateEvent(date, id), FollowEventLink(date, id)
 //                             see events/split_family.h and notices/event_links.h. Both set
-//                             "FirstDate" to the day of the event that they answer
+//                             "FirstDate" to the day of the event that they answer, and answer
+//                             nothing without a date
 //   ListSplitFamily(event)    what a change to all days of the series leaves out, but for hidden
 //                             events. Its walk replaces the events that the page has got so far
 //   GetDefaultLimitDate(date, months), IsValidDate(value)

@@ -3,6 +3,7 @@
 #include "apps/schedule/access.h"
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
+#include "apps/schedule/events/split_family.h"
 #include "apps/schedule/limits.h"
 #include "script/script.h"
 #include "server/arguments.h"
@@ -136,7 +137,8 @@ void CalendarDraft::TakeFacilities() { Exchange(facilities_, "FID"); }
 void CalendarDraft::CopyTemplate() {
   const uint32_t event_id = GetSent("RID").GetDWord();
   if (event_id == 0) return;
-  HCalendarEvent& event = *CalendarLogic::GetEvent(GetSent("Date").GetDate(), event_id).event;
+  HCalendarEvent& event =
+      *CalendarLogic::LocateEventOrThrow(GetSent("Date").GetDate(), event_id).event;
   CopyMembers(event);
   for (const Names names : {kTextFields, kMenuFields}) {
     for (const char* name : names) fields_.SetProperty(name, event.GetProperty(name));

@@ -8,7 +8,6 @@
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "apps/schedule/schedule_test.h"
-#include "apps/users/user_logic.h"
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
 #include "server/sent_arguments.h"
@@ -269,7 +268,7 @@ TEST_F(Rights, StayClosedWhenAllMembersHaveLeftTheCompany) {
   const uint32_t shared = Enter("taro", "shared", At(May(2)), {{jiro, ken}});
   Administer([&] {
     Restrict(jiro, {{taro, 100}});
-    UserLogic::DeleteUser(jiro);
+    AsCollection(GetCurrentSystem().GetObject("Users"))->RemoveByOID(jiro);
   });
   const std::tuple<const char*, uint32_t, bool> cases[] = {
       {"ken", own, false},     {"taro", own, false},     {"ken", planned, false},

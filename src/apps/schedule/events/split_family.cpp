@@ -135,11 +135,10 @@ uint32_t FindMarkedSplitParent(HObject* event, HRecord* record) {
 }
 
 std::optional<ScheduledEvent> LocateEvent(const HDate& day, uint32_t event_id) {
-  if (const Found found = day.IsValid() ? FindEvent(day, event_id) : std::nullopt) return found;
+  if (const Found found = FindEvent(day, event_id)) return found;
   if (HCalendarEvent* event = FindStoredEvent(event_id)) {
     const Found found = FindAnywhere(*event);
-    if (found && !found->entry.IsRegular()) return found;
-    return day.IsValid() ? FindDayWithin(*event, day) : std::nullopt;
+    return found && !found->entry.IsRegular() ? found : FindDayWithin(*event, day);
   }
   for (HCalendarEvent* heir : ListHeirs(day, event_id)) {
     if (const Found found = FindDayWithin(*heir, day)) return found;
