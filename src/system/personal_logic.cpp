@@ -1,5 +1,7 @@
 #include "system/personal_logic.h"
 
+#include <algorithm>
+
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
@@ -35,6 +37,26 @@ HTarget& DescribeFile(const HString& name, int64_t size, int32_t orientation) {
   return entry;
 }
 
+HCollection& GetDraftFiles() {
+  return GetOrCreateList(HPersonalLogic::GetPersonalDraft(), "Files");
+}
+
+bool IsKeptByDraft(uint32_t file_id) {
+  return std::ranges::any_of(GetSystemHooks().keeps_draft_file,
+                             [file_id](auto keeps) { return keeps(file_id); });
+}
+
+void RemoveExpiredFiles(HCollection& files) {
+  HSystem& system = GetCurrentSystem();
+  for (HObject* file : ListMembers(&files)) {
+    const uint32_t id = file->GetOID();
+    const int32_t stored = file->GetProperty("TimeStamp").GetLong();
+    if (stored >= system.GetRequestTime() - kDay || IsKeptByDraft(id)) continue;
+    system.GetFileTransaction().RemoveStoredFile(kPersonalFiles, GetUserId(), id);
+    files.RemoveByOID(id);
+  }
+}
+
 }  // namespace
 
 HTarget& HPersonalLogic::GetPersonalRoot() {
@@ -60,24 +82,12 @@ HTarget& HPersonalLogic::GetTimeCardDay(const HDate& date) {
 }
 
 HTarget& HPersonalLogic::GetFreeFileEntry() {
-  HTarget& draft = GetPersonalDraft();
-  HObject* files =
-      GetOrCreateObject(&draft, "Files", HInterfaceKind::kCollection, HContainerList::kClassName);
-  HSystem& system = GetCurrentSystem();
-  for (HListWalk all(AsCollection(files)); HObject* file = all.Next();) {
-    HTarget* entry = AsTarget(file);
-    if (!entry) continue;
-    if (entry->GetProperties().IsEmpty()) return *entry;
-    if (entry->GetProperty("TimeStamp").GetLong() < system.GetRequestTime() - kDay) {
-      system.GetFileTransaction().RemoveStoredFile(kPersonalFiles, GetUserId(), entry->GetOID());
-      entry->RemoveAllProperties();
-      return *entry;
-    }
-  }
-  HPersist* entry = NewObjectLike(HTarget::kClassName, files);
-  if (!AsCollection(files)->Add(entry)) throw HServerException(kErrorObjectMissing);
-  return *AsTarget(entry);
+  HCollection& files = GetDraftFiles();
+  RemoveExpiredFiles(files);
+  return AddMember(files);
 }
+
+void HPersonalLogic::ForgetDraftFile(uint32_t id) { GetDraftFiles().RemoveByOID(id); }
 
 uint32_t HPersonalLogic::StoreUploadedFile(HUploadTempFile& upload, const HString& kind,
                                            const HString& name) {
@@ -105,8 +115,9 @@ uint32_t HPersonalLogic::ReuseFile(const HString& name, const HString& kind, uin
 }
 
 HTarget& HPersonalLogic::GetDraftFile(uint32_t id) {
-  HObject* files = GetPersonalDraft().GetObject("Files");
-  return *AsTarget(GetCollectionOf(files, id, HInterfaceKind::kTarget));
+  auto* file = FindMember<HTarget>(&GetDraftFiles(), id);
+  if (!file) throw HServerException(kErrorFileMissing);
+  return *file;
 }
 
 HString HPersonalLogic::GetDraftFilePath(uint32_t id) {

@@ -31,8 +31,14 @@ class HPersonalLogic {
   // "TimeStamp" and, for photographs that must be turned, "ExifOrientation"; the bytes lie under
   // "Personal", the user's id and the entry's.
   //
-  // An empty entry to fill in. Entries older than a day are used again.
+  // An entry goes when its file is used, and else after a day, unless a draft that is kept names it
+  // (SystemHooks::keeps_draft_file). No later one gets its id, so an old form can send no other
+  // file than the one that it was filled in with.
+  //
+  // A new entry to fill in.
   static HTarget& GetFreeFileEntry();
+  // Removes an entry whose bytes the caller has moved away.
+  static void ForgetDraftFile(uint32_t id);
   // Keeps an upload, which must live until the commit, and answers its entry's id. HQXException
   // 14906 for a file above the limit for attached files; what goes into a mail ("Mail") has other
   // limits.
@@ -42,7 +48,7 @@ class HPersonalLogic {
   // when the user may not read it.
   static uint32_t ReuseFile(const HString& name, const HString& kind, uint32_t id,
                             uint32_t second_id = 0);
-  // The entry with that id, 501 when there is none, and the path of its bytes.
+  // The entry with that id, HServerException 10302 when it is gone, and the path of its bytes.
   static HTarget& GetDraftFile(uint32_t id);
   static HString GetDraftFilePath(uint32_t id);
   // HQXException 14906 for a size above the limit for attached files.

@@ -39,6 +39,8 @@ struct SystemHooks {
   std::vector<void (*)()> set_up_user;
   // A request draft is about to be removed: the files that an application keeps for it go too.
   std::vector<void (*)(HObject& draft)> request_draft_expired;
+  // Whether an application still keeps a draft that names this draft file, however old it is.
+  std::vector<bool (*)(uint32_t file_id)> keeps_draft_file;
   // Whether the user has the right (one of DatabaseRight) to a record.
   bool (*has_database_access)(int32_t right, uint32_t library, uint32_t record,
                               uint32_t user) = nullptr;

@@ -69,27 +69,40 @@ HString Upload(const char* text, const char* kind = "Report") {
   return HString::Formatted("xn5/file/Personal/%lu/%lu", GetCurrentLoginUser()->GetOID(), id);
 }
 
-TEST_F(PersonalLogicTest, UploadsWaitForTheirFormAndMakeRoomAfterADay) {
-  const std::string first = Post([] { return Upload("first"); });
-  EXPECT_EQ(installation_.Read(first), "first");
-  const std::string second = Post([] { return Upload("second"); });
-  EXPECT_NE(first, second);
-
-  const auto age = [id = std::strtoul(first.substr(first.rfind('/') + 1).c_str(), nullptr, 10)] {
-    HCollection* files = AsCollection(HPersonalLogic::GetPersonalDraft().GetObject("Files"));
-    HObject* entry = files->GetByOID(static_cast<uint32_t>(id));
-    const HString description =
-        entry->GetProperty("FileName").GetString() + " " + entry->GetProperty("Size").GetString();
-    entry->SetPropertyTimeStamp("TimeStamp", System().GetRequestTime() - kDay - 9);
-    return description;
+// An old form must never send another file than the one that it was filled in with.
+TEST_F(PersonalLogicTest, AnUploadGoesWhenItIsUsedOrADayOldAndItsIdIsNeverGivenAgain) {
+  static uint32_t kept;  // by a draft of an application
+  GetSystemHooks().keeps_draft_file = {[](uint32_t id) { return id == kept; }};
+  const auto get_id = [](const std::string& path) {
+    return static_cast<uint32_t>(std::stoul(path.substr(path.rfind('/') + 1)));
   };
-  EXPECT_EQ(Post(age), "a.txt 5");
-  EXPECT_EQ(
-      Post([] { return HString::Formatted("%lu", HPersonalLogic::GetFreeFileEntry().GetOID()); }),
-      first.substr(first.rfind('/') + 1));
-  EXPECT_FALSE(installation_.Has(first));
-  EXPECT_EQ(Post([] { return Upload("third"); }), first);
-  EXPECT_EQ(installation_.Read(first), "third");
+  const std::string old = Post([] { return Upload("old"); });
+  const std::string in_draft = Post([] { return Upload("draft"); });
+  const std::string used = Post([] { return Upload("used"); });
+  kept = get_id(in_draft);
+  Post([&] {
+    for (const std::string& path : {old, in_draft}) {
+      HPersonalLogic::GetDraftFile(get_id(path))
+          .SetPropertyTimeStamp("TimeStamp", System().GetRequestTime() - kDay - 9);
+    }
+    HPersonalLogic::ForgetDraftFile(get_id(used));
+    return HString();
+  });
+  const std::string next = Post([] { return Upload("next"); });
+  for (const auto& [path, name] : {std::pair{old, "error 10302"},
+                                   {in_draft, "a.txt 5"},
+                                   {used, "error 10302"},
+                                   {next, "a.txt 4"}}) {
+    EXPECT_EQ(Post([&] {
+                HTarget& file = HPersonalLogic::GetDraftFile(get_id(path));
+                return file.GetProperty("FileName").GetString() + " " +
+                       file.GetProperty("Size").GetString();
+              }),
+              name);
+  }
+  EXPECT_FALSE(installation_.Has(old));
+  EXPECT_EQ(installation_.Read(in_draft) + installation_.Read(next), "draftnext");
+  GetSystemHooks().keeps_draft_file = {};
 }
 
 TEST_F(PersonalLogicTest, UploadsHaveALimit) {

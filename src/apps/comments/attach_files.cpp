@@ -37,8 +37,8 @@ HTarget& AttachDraftFile(HObject& owner, uint32_t draft_id, const AttachFileArea
     steps.AddCopy(source, area.GetPath(entry.GetOID()));
   } else {
     steps.AddMove(source, area.GetPath(entry.GetOID()));
+    HPersonalLogic::ForgetDraftFile(draft_id);
   }
-  if (use == DraftUse::kMoveAndForget) draft.RemoveAllProperties();
   return entry;
 }
 

@@ -28,12 +28,11 @@ class AttachFileArea {
 
 // What becomes of a draft file once it is attached.
 enum class DraftUse {
-  kMove,           // its file goes; the entry keeps its name and size until it expires
-  kMoveAndForget,  // its file goes, and the entry is free for the next upload
-  kCopy,           // it can be attached again
+  kMove,  // it goes, with its entry
+  kCopy,  // it can be attached again
 };
 
-// Appends an entry for a draft file of the login user. HServerException 501 for an unknown id,
+// Appends an entry for a draft file of the login user. HServerException 10302 when it is gone,
 // HQXException 14906 for a file above the limit for attachments.
 HTarget& AttachDraftFile(HObject& owner, uint32_t draft_id, const AttachFileArea& area,
                          DraftUse use = DraftUse::kMove);

@@ -164,6 +164,7 @@ void CabinetAddDraftFiles(HCGIArgs& form, uint32_t folder_id) {
     if (!CabinetAddStoredFile(details, {kPersonalStore, user_id, draft_id, file_name}, folder_id)) {
       throw HServerException(kErrorFileMissing);
     }
+    HPersonalLogic::ForgetDraftFile(draft_id);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "apps/mail/mime/received_mail.h"
 #include "apps/mail/mime/sent_mail.h"
 #include "apps/mail/receiving/new_mail_check.h"
+#include "apps/mail/sending/drafts.h"
 #include "objectdb/model/class_registry.h"
 #include "server/stored.h"
 #include "system/system_hooks.h"
@@ -33,6 +34,7 @@ void RegisterMail() {
   notify::GetRow(notify::Application::kMail) = {.add_history = AddMailHistory};
   SystemHooks& hooks = GetSystemHooks();
   hooks.check_new_mail = [] { HMailLogic::CheckNewMails(mail::CheckWhen::kNow, 0); };
+  hooks.keeps_draft_file.push_back(mail::KeepsDraftFile);
   hooks.set_up_installation.push_back(SetLimits);
   hooks.set_up_user.push_back(SetUpUser);
   hooks.upgrade_steps.push_back({.name = "PersonalMailSettings",

@@ -125,7 +125,7 @@ uint32_t AddDraftToFolder(uint32_t draft_id, uint32_t folder_id, const HString& 
   const uint32_t id = CabinetAddStoredFile(
       {.group = group},
       {"Personal", RequireLoginUserId(), draft_id, GetText(draft, key::kFileName)}, folder_id);
-  if (id != 0) draft.RemoveAllProperties();
+  if (id != 0) HPersonalLogic::ForgetDraftFile(draft_id);
   return id;
 }
 

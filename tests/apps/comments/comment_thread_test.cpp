@@ -156,7 +156,7 @@ TEST_P(CommentThread, ARefusedCommentLeavesNothing) {
     HValue file;
     int32_t error;
   } cases[] = {{{""}, "", 14804},
-               {{"text"}, 99999, 501},
+               {{"text"}, 99999, 10302},
                {{"text"}, large, 14906},
                {{.contents = "text", .mentions = {99999}}, "", 13984},
                {{.contents = "text", .mentions = {taro, site.GetUserId("ken")}}, "", 13983}};

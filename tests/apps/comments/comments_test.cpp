@@ -139,13 +139,13 @@ TEST_F(Comments, ADraftFileIsCopiedOrMovedToItsOwner) {
                                              "a.txt");
   });
   const AttachFileArea area("DB/3/Comment");
-  for (const DraftUse use : {DraftUse::kCopy, DraftUse::kMoveAndForget}) {
+  for (const DraftUse use : {DraftUse::kCopy, DraftUse::kMove}) {
     site.Post("taro", [&] { AttachDraftFilesTo(GetItem(), Ids{draft, draft}, area, use); });
   }
   EXPECT_EQ(site.ListFiles("xn5/file/DB/3/Comment").size(), 2u);
   EXPECT_EQ(site.ListFiles("xn5/file").size(), 2u);
   site.Post("hanako", [&] {
-    EXPECT_EQ(ErrorOf([&] { AttachDraftFile(GetItem(), draft, area); }), 501);
+    EXPECT_EQ(ErrorOf([&] { AttachDraftFile(GetItem(), draft, area); }), 10302);
     EXPECT_EQ(GetFirstAttachFileName(GetItem()), "a.txt");
     RemoveAttachFiles(GetItem(), area);
   });

@@ -54,7 +54,7 @@ TEST_F(NewFiles, TheDraftsOfAFormArriveTogetherOrNotAtAll) {
   };
   const std::pair<HString, int32_t> kForms[] = {
       {"Group=Sales", 10204},
-      {field(a, "x") + field(9999, "y"), 501},
+      {field(a, "x") + field(9999, "y"), 10302},
       {field(a, ""), 101},
       {field(a, "x") + field(b, "y") + "ySubject=a.txt", 14901},
       {field(a, "x") + field(lost, "y"), 10302},

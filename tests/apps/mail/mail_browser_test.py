@@ -112,6 +112,39 @@ class MailTest(BrowserTest):
         taro.submit("Send", To="ken@aoba.example")
         self.assertNotIn("書きかけのメール", taro.open("mail/top").text)
 
+    def test_a_form_replaces_and_removes_only_its_own_kept_mail(self):
+        first, second = (sites.Phone(self.site).log_in("taro") for _ in range(2))
+        for tab in first, second:
+            tab.open("mail/write")
+        first.submit("Attach", Subject="見積の件", File=("quote.txt", b"quote"))
+        second.submit("Send", To="ken@aoba.example", Subject="先に送る")
+        first.submit("Keep")
+        self.assertIn("見積の件", first.page.text)
+
+        second.open("mail/write")
+        self.assertIn("書きかけの「見積の件」があります", second.page.text)
+        first.follow("書きかけのメール")
+        first.submit("Discard")
+        first.open("mail/write")
+        first.submit("Keep", Subject="議事録の件")
+        refused = second.submit("Keep", Subject="日程の件").text
+        self.assertRegex(refused, "まだ保存していません.*書きかけの「議事録の件」があります")
+        self.assertIn("議事録の件", first.open("mail/top").text)
+        second.submit("Keep")
+        self.assertIn("日程の件", second.page.text)
+        second.follow("書きかけのメール")
+        second.submit("Discard")
+
+    def test_a_kept_mail_keeps_its_shared_files(self):
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open("files/index")
+        for link in "共有フォルダ", "社内資料", "座席表", "メールに添付する":
+            taro.follow(link)
+        taro.submit("Keep", Subject="座席の件")
+        taro.follow("書きかけのメール")
+        self.assertIn("座席表.txt", taro.page.text)
+        taro.submit("Discard")
+
     def forward_event(self, title):
         """Taro sends one of his events to yuko. Answers the fields of the form in which she enters it."""
         taro = sites.Phone(self.site).log_in("taro")

@@ -86,9 +86,6 @@ TEST_F(SendingMail, EveryWayOfForwardingKeepsTheBytesOfTheAttachments) {
                               "Content-Type: text/csv; name=b.csv\r\nContent-Transfer-Encoding: "
                               "quoted-printable\r\n\r\n1=2C2"}),
       account);
-  // An upload of the day before yesterday gives its entry to the first attachment.
-  Upload("old", "old");
-  site.PassTime(2 * kOneDay);
   std::string uploads;
   for (const uint32_t id : Do([&] {
          return ListIds(CallCommand("Mail", "GetForwardFiles", {original}).GetObject());
@@ -157,7 +154,7 @@ TEST_F(SendingMail, ARefusedMailLeavesNeitherTheHouseNorACopyButItsDraft) {
       {"To=" + Encode("A <a@example.jp>; B <b@example.jp>"), 14703},
       {"To=a@example.jp,nobody@example.jp" + file, 1115},
       {"To=a@example.jp&Data=" + std::string(25, 'x') + file, 14704},
-      {"To=a@example.jp&File=99999", 501},
+      {"To=a@example.jp&File=99999", 10302},
       {"To=a@example.jp&Forward=99999", 501},
       {"To=a@example.jp&TDID=99999", 501},
       {"To=a@example.jp&Smart=1&SigID=99999", 501},
@@ -178,6 +175,20 @@ TEST_F(SendingMail, ARefusedMailLeavesNeitherTheHouseNorACopyButItsDraft) {
   EXPECT_EQ(Do(GetTotalSize), 0u);
   Send("BCC=a@example.jp&Data=" + std::string(24, 'x') + file);
   EXPECT_TRUE(HasLeft(1));
+}
+
+TEST_F(SendingMail, AKeptMailKeepsItsFilesHoweverLongItWaits) {
+  const uint32_t quote = Upload("quote.pdf", "quote");
+  const uint32_t event = Do([] {
+    PrepareScheduleForward("event");
+    return mail::GetPreparedFiles().GetHead()->GetOID();
+  });
+  Do([&] { SetIds(mail::ResetPhoneDraftFileIds(), std::array{quote, event}); });
+  site.PassTime(2 * kOneDay);
+  Upload("salaries.xlsx", "salaries");
+  Do([] { PrepareScheduleForward("another event"); });
+  Send("To=a@example.jp&Data=x&File=" + Id(quote) + "&File=" + Id(event));
+  EXPECT_EQ(Describe(1), "x\nquote.pdf 71756f7465\nschedule.vcs 6576656e74\n");
 }
 
 TEST_F(SendingMail, TheErrorPageTellsTheLimitThatWasPassed) {

@@ -105,7 +105,7 @@ TEST_P(Messages, ARefusedMessageLeavesNothing) {
   });
   EXPECT_EQ(ErrorOf([&] { Send("taro", {}, "", "a.txt"); }), 14801);
   EXPECT_EQ(ErrorOf([&] { Send("taro", {9999}, "", "a.txt"); }), 14801);
-  EXPECT_EQ(ErrorOf([&] { Send("taro", {hanako}, "File=9999"); }), 501);
+  EXPECT_EQ(ErrorOf([&] { Send("taro", {hanako}, "File=9999"); }), 10302);
   EXPECT_EQ(ErrorOf([&] {
               site.Post("taro", [&] {
                 AddUpload("File", "large.txt", std::string(1025, 'x'));

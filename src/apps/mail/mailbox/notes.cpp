@@ -91,7 +91,7 @@ void AttachNoteFiles(HTarget& note, HCGIArgs& form) {
                              {kPersonal, user_id, id, GetText(upload, kFileName)}, folder_id);
     if (file_id == 0) continue;
     GetOrCreateValues(note, kFileIds).Add(file_id);
-    upload.RemoveAllProperties();
+    HPersonalLogic::ForgetDraftFile(id);
   }
 }
 

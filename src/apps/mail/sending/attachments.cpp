@@ -2,6 +2,7 @@
 
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
+#include "apps/mail/sending/drafts.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
 #include "objectdb/stores/database.h"
@@ -90,7 +91,14 @@ bool PrepareScheduleForward(std::string_view calendar) {
   return true;
 }
 
-void ClearPreparedFiles() { RemoveAllWithBytes(GetPreparedFiles()); }
+void ClearPreparedFiles() {
+  for (HObject* file : ListMembers(&GetPreparedFiles())) {
+    const uint32_t id = file->GetOID();
+    if (KeepsDraftFile(id)) continue;
+    RemoveStoredBytes(id);
+    GetPreparedFiles().RemoveByOID(id);
+  }
+}
 
 uint32_t SaveCalendarUpload(std::string_view calendar) {
   return SaveUploadFile(calendar, kCalendarFile);

@@ -15,6 +15,7 @@ using namespace mail;
 
 namespace {
 
+constexpr char kPhoneDraft[] = "Temp";
 constexpr const char* kQuotingModes[] = {"reply", "replyall", "forward", "note", "notereuse"};
 
 void Copy(HObject& draft, const HProperties& form, std::initializer_list<const char*> names) {
@@ -69,14 +70,15 @@ bool HasQuote(const HProperties& form) {
                              [&](const char* each) { return IsSameName(each, mode); });
 }
 
-HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), "Temp"); }
+HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), kPhoneDraft); }
 
 }  // namespace
 
 void mail::SavePhoneDraft(HCGIArgs& form) {
   HTarget& draft = GetPhoneDraft();
   CopyEnvelope(draft, form);
-  Copy(draft, form, {"Bcc", kData, "EID", "ETS", "FID", "TDID", "MM", "RS"});
+  Copy(draft, form, {"Bcc", kData, "EID", "ETS", "FID", "TDID", "MM", "RS", "Number"});
+  CopyIds(draft, kSharedFileIds, form, kSharedFileIds);
   HVector& left_out = GetOrCreateValues(draft, "OutFiles");
   for (const uint32_t id : GetSentIds("out", form)) {
     if (!left_out.Contains(id)) left_out.Add(id);
@@ -88,6 +90,11 @@ HVector& mail::ResetPhoneDraftFileIds() {
   HVector& ids = GetOrCreateValues(GetPhoneDraft(), kFileIds);
   ids.RemoveAll();
   return ids;
+}
+
+bool mail::KeepsDraftFile(uint32_t file_id) {
+  HObject* draft = HMailLogic::GetPersonalMail().GetObject(kPhoneDraft);
+  return draft && HasId(ListIds(draft->GetObject(kFileIds)), file_id);
 }
 
 namespace HMailLogic {

@@ -21,10 +21,13 @@ inline constexpr char kHtmlQuote[] = "QuotedHtmlMessage";
 inline constexpr char kSaveData[] = "SaveData";
 
 // A phone keeps its one mail as Personal "Mail" "Temp", with "BCC" as "Bcc". The list "OutFiles"
-// there collects the ids sent as "out", until they are sent as "File" again.
+// there collects the ids sent as "out", until they are sent as "File" again. "Number" tells the
+// form that it belongs to.
 void SavePhoneDraft(HCGIArgs& form);
 // The list "FileIDs" there, emptied.
 HVector& ResetPhoneDraftFileIds();
+// Whether that list holds the file.
+bool KeepsDraftFile(uint32_t file_id);
 
 }  // namespace mail
 

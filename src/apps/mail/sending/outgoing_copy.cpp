@@ -107,7 +107,9 @@ class Builder {
       return;
     }
     HCollection& list = GetUploads().ContainsOID(id) ? GetUploads() : GetPreparedFiles();
-    HTarget& entry = RequireClass<HTarget>(list.GetByOID(id));
+    auto* found = FindMember<HTarget>(&list, id);
+    if (!found) throw HServerException(kErrorFileMissing);
+    HTarget& entry = *found;
     const int64_t size = HMailLogic::StatUploadFile(id);
     if (size == 0) return;
     Count(size);

@@ -79,7 +79,7 @@ uint32_t SendMail(HCGIArgs& form);
 //
 // HQXException 14702 without a sender, 14703 without a recipient or for one that is no address,
 // 14704 above the send limit, 14706 or 14714 for a full mailbox. HServerException 501 for an
-// unknown file, forwarded mail or to-do, 10302 for a file whose bytes are gone. The HMailException
+// unknown forwarded mail or to-do, 10302 for a file that is gone. The HMailException
 // of the servers.
 uint32_t SendAndStoreMail(const mail::Sender& sender, const mail::Letter& letter);
 

@@ -49,8 +49,7 @@ void AttachDraftFiles(HCalendarEvent& event, std::span<const uint32_t> draft_ids
   HPersonalLogic::CheckAttachedFileSize(total_size);
   if (!event.FindList(Event::kUsers)) throw HServerException(kErrorObjectMissing);
   for (const uint32_t id : draft_ids) {
-    AttachDraftFile(event, id, GetEventArea(), DraftUse::kMoveAndForget)
-        .SetProperty("TimeStamp", GetNow());
+    AttachDraftFile(event, id, GetEventArea()).SetProperty("TimeStamp", GetNow());
   }
 }
 

@@ -9,7 +9,6 @@
 #include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
-#include "system/personal_logic.h"
 
 using namespace dbapp;
 
@@ -27,12 +26,6 @@ HTarget& dbapp::AddFileItem(HDBRecord& record, uint32_t field, const HValue& nam
   auto& item = AddMember<HTarget>(GetOrCreateRecordFileItems(record, field));
   item.SetProperty(kFileItemName, name.GetString());
   return item;
-}
-
-HTarget& dbapp::GetUnusedDraftFile(uint32_t id) {
-  HTarget& draft = HPersonalLogic::GetDraftFile(id);
-  if (draft.GetProperty(kFileItemName).IsEmpty()) throw HServerException(kErrorFileMissing);
-  return draft;
 }
 
 AttachFileArea dbapp::GetCommentFileArea(uint32_t library) {

@@ -28,9 +28,6 @@ inline constexpr char kFileItemOrientation[] = "ExifOrientation";
 HTarget& AddFileItem(HDBRecord& record, uint32_t field, const HValue& name);
 HString GetFileItemPath(HDBRecord& record, uint32_t field, HObject& item);
 
-// A draft file of the visitor. HServerException 501 for an unknown id, and 10302 when the file has
-// been attached already, as by a form that is sent twice.
-HTarget& GetUnusedDraftFile(uint32_t id);
 // The files of comments lie side by side in this folder of the library's, named by their entries.
 inline constexpr char kCommentFolder[] = "Comment";
 AttachFileArea GetCommentFileArea(uint32_t library);

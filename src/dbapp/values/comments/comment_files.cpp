@@ -31,8 +31,7 @@ HString CommentAttachmentPath(uint32_t library, uint32_t entry) {
 
 void AttachCommentFiles(uint32_t library, HObject& comment) {
   if (const std::vector<uint32_t> drafts = GetSentIds(kFile); !drafts.empty()) {
-    for (const uint32_t id : drafts) dbapp::GetUnusedDraftFile(id);
-    const DraftUse use = dbapp::IsBatchEntry() ? DraftUse::kCopy : DraftUse::kMoveAndForget;
+    const DraftUse use = dbapp::IsBatchEntry() ? DraftUse::kCopy : DraftUse::kMove;
     AttachDraftFilesTo(comment, drafts, dbapp::GetCommentFileArea(library), use);
   } else if (HFileItem* upload = HMultiPart::GetInstance().Find(kFile)) {
     AttachUpload(library, comment, *upload);

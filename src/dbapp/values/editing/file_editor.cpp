@@ -59,7 +59,7 @@ bool HDBRecordFileValueEditor::RemoveMarkedFiles(HDBRecord& record) {
 }
 
 void HDBRecordFileValueEditor::AttachDraftFile(HDBRecord& record, uint32_t draft_id) {
-  HTarget& draft = GetUnusedDraftFile(draft_id);
+  HTarget& draft = HPersonalLogic::GetDraftFile(draft_id);
   const HValue name = draft.GetProperty(kFileItemName);
   GetField().CheckExtension(name.GetString());
 
@@ -79,7 +79,7 @@ void HDBRecordFileValueEditor::AttachDraftFile(HDBRecord& record, uint32_t draft
     steps.AddCopy(source, target);
   } else {
     steps.AddMove(source, target);
-    draft.RemoveAllProperties();
+    HPersonalLogic::ForgetDraftFile(draft_id);
   }
 }
 
