@@ -9,7 +9,7 @@
 #include "dbapp/core/records/attachments.h"
 #include "dbapp/core/records/record.h"
 #include "dbapp/core/records/request_values.h"
-#include "dbapp/core/text/number_text.h"
+#include "dbapp/core/text/shown_value.h"
 #include "dbapp/schema/records/record_links.h"
 #include "script/script.h"
 #include "server/arguments.h"
@@ -76,7 +76,7 @@ void WriteNumberBox(const FieldInput& input) {
   WriteHtmlInputWithName(HtmlInput::kText, "name", input.GetId());
   WriteHtmlNumberAttribute("size", 20);
   WriteHtmlNumberAttribute("maxlength", decimals > 0 ? 16 : 15);
-  WriteHtmlValueAttribute(DBFormatValueText(input.value, decimals).View());
+  WriteHtmlValueAttribute(input.value.GetString().View());
   WriteHtmlTagEnd();
   if (!unit_leads) WriteEscaped(input.GetSetting("Unit"));
 }
@@ -277,8 +277,9 @@ void WriteFieldInput(const InputRequest& request) {
                    .value = {}};
   HTarget* draft = input.is_from_draft ? GetDBDataSystem().GetRequestDraft(false) : nullptr;
   if (draft) input.record = FindChild<HRecord>(*draft, "Record");
-  input.value = draft && input.record ? input.record->GetValueAt(input.GetId())
-                                      : ChooseValue(input, request.value);
+  input.value =
+      GetShownValue(input.field, draft && input.record ? input.record->GetValueAt(input.GetId())
+                                                       : ChooseValue(input, request.value));
 
   GetInput(input.field).write(input);
 }

@@ -11,6 +11,7 @@
 #include "dbapp/search/drafts/search_draft.h"
 #include "dbapp/values/comments/comment_editor.h"
 #include "dbapp/values/editing/form_record_editor.h"
+#include "dbapp/values/editing/number_editors.h"
 #include "dbapp/values/getters/value_getter.h"
 #include "dbapp/values/relations/lookup.h"
 #include "dbapp/values/relations/relation_links.h"
@@ -104,6 +105,17 @@ HValue Modify(const HArgs&) {
   return HValue();
 }
 
+HValue Press(const HArgs&) {
+  RequireRightsToSentRecord(HDBRights::kReadWrite);
+  const uint32_t button = GetSent("IFID").GetDWord();
+  const HString input = HCGIArgs::GetInstance().GetValueByNumber(button).GetString();
+  PressCountButton(GetSentLibrary(), GetSentRecord(), button,
+                   IsSameName(input, HDBRecordCountButtonValueEditor::kRelease)
+                       ? ButtonAction::kRelease
+                       : ButtonAction::kPress);
+  return HValue();
+}
+
 HValue Lock(const HArgs& arguments) {
   if (auto* record = GetArgument<HDBRecord>(arguments, 0)) {
     RequireRecordRights(GetLibraryIdOf(*record), record->GetNumber(), HDBRights::kReadWrite);
@@ -189,6 +201,7 @@ constexpr Named<HCommandBase::Method> kRecordMethods[] = {
     {"MatchCondition", MatchCondition},
     {"UpdateAccessTime", UpdateAccessTime},
     {"Modify", Modify},
+    {"Press", Press},
     {"Lock", Lock},
     {"Unlock", Unlock},
     {"ForcedUnlock", ForcedUnlock},

@@ -17,7 +17,8 @@
 // An edit begins with Lock(record), which does nothing while somebody holds the lock, and ends with
 // Unlock(record) or with Modify(). That takes the record "RID" of "DID" and the fields "IFID";
 // without any, those of the form view "FVID2", or all. ForcedUnlock(record) ends anybody's edit, if
-// the user may edit the library "DID".
+// the user may edit the library "DID". Press() needs no lock: it presses or, with the value "off",
+// releases the count button "IFID".
 class HDBRecordCommand : public HCommandBase {
  public:
   HDBRecordCommand();

@@ -26,5 +26,6 @@ void PressCountButton(uint32_t library, uint32_t record, uint32_t field, ButtonA
   if (!button || button->GetTypeCode() != HDBFieldType::kCountButton) return;
   const char* input = action == ButtonAction::kPress ? Button::kPress : Button::kRelease;
   HCGIArgs::GetInstance().SetValue(HValue(field).GetString(), input);
-  HDBZeltoRecordEditor(library).EditRecord(record, {.fields = std::vector{field}});
+  HDBZeltoRecordEditor(library).EditRecord(
+      record, {.fields = std::vector{field}, .lock = RecordEdit::Lock::kLeftAlone});
 }

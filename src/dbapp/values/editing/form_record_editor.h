@@ -22,7 +22,7 @@ class HDBZeltoRecordEditor : public HDBRecordEditor {
   std::vector<std::unique_ptr<HDBRecordValueEditor>> editors_;
 };
 
-// Counts the visitor in or out, as an edit of that one field: he must have locked the record.
+// Counts the visitor in or out, as an edit of that one field, whoever holds the record's lock.
 // Nothing for a field that is no count button.
 enum class ButtonAction { kPress, kRelease };
 void PressCountButton(uint32_t library, uint32_t record, uint32_t field, ButtonAction action);

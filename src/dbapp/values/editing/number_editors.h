@@ -11,6 +11,7 @@ class HDBRecordNumberValueEditor : public HDBRecordValueEditor {
 
  protected:
   virtual HValue GetRequestValue() = 0;
+  bool IsUntouched() override { return IsAsShown(GetRequestValue()); }
   void ApplyRequestValue(HDBRecord& record) override;
   void SetDefaultValue(HDBRecord& record) override;
 };

@@ -35,11 +35,12 @@ uint32_t HDBRecordEditor::AddRecordFrom(uint32_t source, const HString& comment)
 
 void HDBRecordEditor::EditRecord(uint32_t number, const RecordEdit& edit) {
   HDBRecord& record = GetRecord(GetRoot(), number);
-  record.CheckEditLock(GetSessionId());
+  const bool uses_lock = edit.lock == RecordEdit::Lock::kNeeded;
+  if (uses_lock) record.CheckEditLock(GetSessionId());
   const TaskValues task = SaveTaskValues(library_, record);
   SetDBTimeStamp(GetRoot());
   const std::vector<uint32_t> changed_fields = EditValues(record, edit);
-  record.ReleaseEditLock(GetSessionId());
+  if (uses_lock) record.ReleaseEditLock(GetSessionId());
 
   const bool is_assigned = RecordTaskChange(library_, number, edit.handler, edit.comment, &task);
   NotifyEdited({.library = library_,

@@ -17,11 +17,16 @@ class RecordUpdate;
 
 // What an edit is about, and what comes with it.
 struct RecordEdit {
+  // Whether the visitor must have locked the record, and releases it. What no form enters, such as
+  // a press of a count button, is no matter between him and who edits.
+  enum class Lock { kNeeded, kLeftAlone };
+
   // The ids of the fields that take part. Without a list they are those of the form view, or all.
   std::optional<std::vector<uint32_t>> fields = std::nullopt;
   TaskHandler handler = TaskHandler::kOther;
   // The key of a comment that was written for this edit, or 0.
   uint32_t comment = 0;
+  Lock lock = Lock::kNeeded;
 };
 
 // Adds, edits and deletes the records of a library: their stamps, their values field by field,

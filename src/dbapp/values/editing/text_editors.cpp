@@ -24,14 +24,9 @@ HTarget* FindDefaultUser(HDBField& field) {
 
 }  // namespace
 
-void HDBRecordStringValueEditor::ApplyOnEdit(HDBRecord& record) {
-  // A phone sends a formatted text back without its markup, also when nobody has touched it.
-  HDBField& field = GetField();
-  const bool is_untouched =
-      field.GetTypeCode() == HDBFieldType::kText && !IsRichTextRequest() &&
-      !GetOldValue().IsEmpty() &&
-      DBCompareFieldValues(GetOldValue(), field, GetRequestValue().GetString(), field) == 0;
-  if (!is_untouched) ApplyRequestValue(record);
+// A phone sends a formatted text back without its markup, also when nobody has touched it.
+bool HDBRecordStringValueEditor::IsUntouched() {
+  return !IsRichTextRequest() && IsAsShown(GetRequestValue().GetString());
 }
 
 void HDBRecordStringValueEditor::ApplyRequestValue(HDBRecord& record) {
@@ -59,6 +54,10 @@ void HDBRecordUserValueEditor::SetDefaultValue(HDBRecord& record) {
   if (HTarget* user = FindDefaultUser(GetField())) {
     SetValue(record, user->GetProperty("Name").GetString());
   }
+}
+
+bool HDBRecordURLValueEditor::IsUntouched() {
+  return HDBRecordStringValueEditor::IsUntouched() && GetRequestAlias() == kept_alias_;
 }
 
 void HDBRecordURLValueEditor::ApplyRequestValue(HDBRecord& record) {

@@ -16,7 +16,7 @@ class HDBRecordStringValueEditor : public HDBRecordValueEditor {
   virtual bool IsRichTextRequest() { return false; }
   virtual HString GetRequestHtml() { return HString(); }
 
-  void ApplyOnEdit(HDBRecord& record) override;
+  bool IsUntouched() override;
   void ApplyRequestValue(HDBRecord& record) override;
   void SetDefaultValue(HDBRecord& record) override;
 };
@@ -49,6 +49,7 @@ class HDBRecordURLValueEditor : public HDBRecordStringValueEditor {
   virtual HString GetRequestAlias() = 0;
   const HString& GetKeptAlias() const { return kept_alias_; }
 
+  bool IsUntouched() override;
   void ApplyRequestValue(HDBRecord& record) override;
   void CopyValueFrom(HDBRecord& record, HDBRecord& source) override;
   void SetDefaultValue(HDBRecord& record) override;

@@ -7,23 +7,6 @@
 
 using namespace dbapp;
 
-namespace {
-
-bool AreInSameMinute(const HValue& a, const HValue& b) {
-  const auto cut = [](const HTime& time) { return HTime(time.hour, time.minute); };
-  return a.GetType() == b.GetType() && a.GetDate() == b.GetDate() &&
-         cut(a.GetTime()) == cut(b.GetTime());
-}
-
-}  // namespace
-
-void HDBRecordDateTimeBaseValueEditor::ApplyOnEdit(HDBRecord& record) {
-  const bool hides_seconds = !HasFlag(GetField(), "Second");
-  const bool is_untouched = hides_seconds && !GetOldValue().IsEmpty() &&
-                            AreInSameMinute(GetRequestDateTime(), GetOldValue());
-  if (!is_untouched) ApplyRequestValue(record);
-}
-
 void HDBRecordDateTimeBaseValueEditor::ApplyRequestValue(HDBRecord& record) {
   const HValue input = GetRequestDateTime();
   if (input.IsEmpty() || ValidateDateTimeValue(input) == MomentInput::kBlank) {
@@ -35,15 +18,6 @@ void HDBRecordDateTimeBaseValueEditor::ApplyRequestValue(HDBRecord& record) {
 void HDBRecordDateTimeBaseValueEditor::SetDefaultValue(HDBRecord& record) {
   if (!HasFlag(GetField(), "Current")) return;
   SetValue(record, ToValue(GetCurrentSystem().GetRequestDateTime()));
-}
-
-void HDBRecordTimeSpanValueEditor::ApplyOnEdit(HDBRecord& record) {
-  const HValue input = GetRequestValue();
-  const bool is_untouched =
-      !input.IsEmpty() && !GetOldValue().IsEmpty() &&
-      input.GetLong() == DBRoundTimeSpan(GetOldValue().GetLong(), TimeSpanUnits::Of(GetField()),
-                                         SpanRounding::kDown);
-  if (!is_untouched) ApplyRequestValue(record);
 }
 
 void HDBRecordTimeSpanValueEditor::ApplyRequestValue(HDBRecord& record) {

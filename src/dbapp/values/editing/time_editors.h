@@ -1,7 +1,5 @@
 // The rules of dates, times and spans of time. Where the input comes from is left to subclasses. No
 // input for a required field is HServerException 10204.
-//
-// A form sends no seconds that it does not show. An edit keeps them until the rest is changed.
 #pragma once
 
 #include "dbapp/core/records/request_values.h"
@@ -19,7 +17,7 @@ class HDBRecordDateTimeBaseValueEditor : public HDBRecordValueEditor {
   // What the type keeps of a moment.
   virtual HValue ToValue(const HDateTime& moment) = 0;
 
-  void ApplyOnEdit(HDBRecord& record) override;
+  bool IsUntouched() override { return IsAsShown(GetRequestDateTime()); }
   void ApplyRequestValue(HDBRecord& record) override;
   void SetDefaultValue(HDBRecord& record) override;
 };
@@ -64,7 +62,7 @@ class HDBRecordTimeSpanValueEditor : public HDBRecordValueEditor {
   // Their sum; empty when none is. HQXException 13911 for anything but digits, and for too much.
   virtual HValue GetRequestValue() = 0;
 
-  void ApplyOnEdit(HDBRecord& record) override;
+  bool IsUntouched() override { return IsAsShown(GetRequestValue()); }
   void ApplyRequestValue(HDBRecord& record) override;
   void SetDefaultValue(HDBRecord& record) override;
 };

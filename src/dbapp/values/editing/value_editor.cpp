@@ -4,8 +4,11 @@
 #include "dbapp/core/errors.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/records/record.h"
+#include "dbapp/core/text/shown_value.h"
 #include "dbapp/core/text/value_text.h"
 #include "foundation/exception.h"
+
+using namespace dbapp;
 
 void HDBRecordValueEditor::AddValue(HDBRecord& record, FieldPart part) {
   if (TakesInput(part)) {
@@ -17,7 +20,7 @@ void HDBRecordValueEditor::AddValue(HDBRecord& record, FieldPart part) {
 
 bool HDBRecordValueEditor::EditValue(HDBRecord& record, FieldPart part) {
   KeepOldValue(record);
-  if (!TakesInput(part)) return false;
+  if (!TakesInput(part) || IsUntouched()) return false;
   ApplyOnEdit(record);
   return IsChanged(record);
 }
@@ -42,6 +45,10 @@ void HDBRecordValueEditor::CopyValueFrom(HDBRecord& record, HDBRecord& source) {
   SetValue(record, GetValue(source));
 }
 
+bool HDBRecordValueEditor::IsAsShown(const HValue& input) const {
+  return !old_value_.IsEmpty() && GetShownValue(field_, input) == GetShownValue(field_, old_value_);
+}
+
 bool HDBRecordValueEditor::IsChanged(HDBRecord& record) {
   return DBCompareFieldValues(old_value_, field_, GetValue(record), field_) != 0;
 }
@@ -55,7 +62,7 @@ void HDBRecordValueEditor::SetValue(HDBRecord& record, const HValue& value) cons
 }
 
 void HDBRecordValueEditor::CheckNotNecessary() const {
-  if (field_.IsNecessary()) throw HServerException(dbapp::kErrorInvalidInput);
+  if (field_.IsNecessary()) throw HServerException(kErrorInvalidInput);
 }
 
 void HDBRecordValueEditor::ApplyNoInput(HDBRecord& record) const {

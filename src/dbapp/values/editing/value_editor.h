@@ -20,7 +20,8 @@ class HDBRecordValueEditor {
 
   // The first value of a new record: the input, else the default.
   virtual void AddValue(HDBRecord& record, FieldPart part);
-  // The input, else the value stays. True when it has changed in a way that the user can see.
+  // The input, else the value stays; it also stays as it is when the input is just what the form
+  // has shown of it. True when it has changed in a way that the user can see.
   virtual bool EditValue(HDBRecord& record, FieldPart part);
   // The first value of a record that is made from another: the input, else the source's value, or
   // the default where the field is marked "NotReuse".
@@ -40,6 +41,11 @@ class HDBRecordValueEditor {
   virtual void ApplyRequestValue(HDBRecord& record) = 0;
   virtual void CopyValueFrom(HDBRecord& record, HDBRecord& source);
   virtual void SetDefaultValue(HDBRecord& record) = 0;
+
+  // Whether the input of an edit is what the form has shown of the old value. Each type asks this
+  // with IsAsShown.
+  virtual bool IsUntouched() { return false; }
+  bool IsAsShown(const HValue& input) const;
 
   virtual void KeepOldValue(HDBRecord& record) { old_value_ = GetValue(record); }
   const HValue& GetOldValue() const { return old_value_; }

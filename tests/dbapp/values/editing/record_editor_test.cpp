@@ -102,8 +102,8 @@ TEST_F(RecordEditing, IndexesFollowWhatIsNoChangeToTheUser) {
   const auto form = [&](const char* number) {
     return Format("%lu=%s&%lu=%s", part, number, exact, number);
   };
-  Add(form("1.2"));
-  const uint32_t record = Add(form("1.4"));
+  Add(form("1.02"));
+  const uint32_t record = Add(form("1.04"));
   const auto list_all = [&] {
     return std::vector{List(RecordOrder(sum)), List(RecordOrder(exact)), List(RecordOrder(order))};
   };
@@ -113,7 +113,7 @@ TEST_F(RecordEditing, IndexesFollowWhatIsNoChangeToTheUser) {
     std::ranges::reverse(numbers);
   }
 
-  Edit([&] { Field(exact).SetProperty("Decimal", 0); });
+  Edit([&] { Field(exact).SetProperty("Decimal", 1); });
   site_.PassTime(1);
   Change(record, form("1"));
   EXPECT_THAT(changed_fields_, ElementsAre(part, sum));

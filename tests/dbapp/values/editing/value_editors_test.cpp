@@ -161,7 +161,7 @@ TEST_F(ValueEditors, AChoiceThatIsNoOptionAnyMoreStaysUntilItsBoxIsCleared) {
   EXPECT_EQ(Value(number, field), HValue("c"));
 }
 
-TEST_F(ValueEditors, SecondsThatTheFormDoesNotShowStayUntilTheRestChanges) {
+TEST_F(ValueEditors, WhatTheFormDoesNotShowOfAValueStaysUntilTheRestChanges) {
   const struct {
     const char* settings;
     HValue stored;
@@ -173,6 +173,10 @@ TEST_F(ValueEditors, SecondsThatTheFormDoesNotShowStayUntilTheRestChanges) {
        "Text#=2024/5/2 9:05", HDateTime(2024, 5, 2, 9, 5)},
       {"Type=Time", HTime(9, 5, 7), "#.Hour=9&#.Minute=5", "#.Hour=9&#.Minute=6", HTime(9, 6)},
       {"Type=TimeSpan&Unit=hm", 3661, "#_Hour=1&#_Minute=1", "#_Hour=1&#_Minute=2", 3720},
+      {"Type=Number&Decimal=2", 1.23456, "#=1.23", "#=1.24", 1.24},
+      {"Type=Number&Decimal=10", 123456.0, "#=123456.0000000000", "#=123456.5", 123456.5},
+      {"Type=Number", -0.3, "#=-0", "#=0", 0.0},
+      {"Type=String", "a\r\nb", "#=ab", "#=abc", "abc"},
   };
   for (const auto& [settings, stored, untouched, changed, after] : cases) {
     const uint32_t field = MakeField(settings);
@@ -222,12 +226,11 @@ TEST_F(ValueEditors, ACountButtonCountsEachUserOnce) {
   const uint32_t name = MakeField("Type=String");
   const uint32_t record = Add(For(name, "#=kept"));
   const auto press = [&](const char* user, ButtonAction action, uint32_t field) {
-    Send(user, "", [&] {
-      Record(record).AcquireEditLock("");
-      PressCountButton(library_, record, field, action);
-    });
+    Send(user, "", [&] { PressCountButton(library_, record, field, action); });
     return Value(record, button);
   };
+  Send("jiro", "", [&] { Record(record).AcquireEditLock(""); });
+  site_.PassTime(3600);
   EXPECT_EQ(press("taro", ButtonAction::kPress, button), 1);
   EXPECT_EQ(press("taro", ButtonAction::kPress, button), 1);
   EXPECT_EQ(press("hanako", ButtonAction::kPress, button), 2);
@@ -235,6 +238,8 @@ TEST_F(ValueEditors, ACountButtonCountsEachUserOnce) {
   EXPECT_EQ(press("taro", ButtonAction::kRelease, button), 1);
   EXPECT_EQ(press("taro", ButtonAction::kPress, name), 1);
   EXPECT_EQ(Value(record, name), "kept");
+  Send("jiro", For(name, "#=changed"), [&] { Editor().EditRecord(record, {}); });
+  EXPECT_EQ(Value(record, name), "changed");
 }
 
 TEST_F(ValueEditors, ALinkToAFileStaysUnlessItIsSentEmptyOrItsFileIsGone) {
