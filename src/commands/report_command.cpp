@@ -206,6 +206,7 @@ HValue FindEventDay(const HArgs& args) {
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetDraft", [](const HArgs&) { return HValue(&GetReportDraft()); }},
     {"ClearDraft", Do<ForgetDraft>},
+    {"HasDraftContent", [](const HArgs&) { return TrueOrEmpty(HasDraftContent()); }},
     {"InitDraft", Do<BeginDraft>},
     {"SetDraft", Do<FillDraft>},
     {"CheckDraft", Do<CheckWholeDraft>},

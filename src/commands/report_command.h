@@ -6,6 +6,7 @@
 //
 // The draft that "SSID" and "DRKey" name:
 //   GetDraft(), ClearDraft(), CheckDraft()
+//   HasDraftContent()      whether its user would lose something by another InitDraft
 //   InitDraft()            to change "RID", from the template "SID", for the event "EID" on "Date",
 //                          or about the company "CID"; both reports must be readable
 //   SetDraft()             "Subject", "Partner", "SetDate", "SetTime", "EndTime", and the form of

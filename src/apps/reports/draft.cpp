@@ -131,6 +131,16 @@ HReport& GetReportDraft() {
   return GetOrCreateChild<HReport>(*request_draft, kRequestDraft);
 }
 
+bool HasDraftContent() {
+  HReport& draft = GetReportDraft();
+  const auto is_entered = [&draft](const FormItem& item) {
+    const HValue answer = draft.GetValueAt(item.id);
+    return !answer.IsEmpty() && answer != item.default_answer;
+  };
+  return HasValue(draft, kSubject) || HasValue(draft, kPartner) ||
+         std::ranges::any_of(ListItemsOf(draft), is_entered);
+}
+
 void ClearDraftContent(HReport& draft) {
   Answers::OfDraft(draft).RemoveFiles();
   draft.RemoveAllValues();

@@ -41,6 +41,9 @@ namespace HReportLogic {
 // HServerException 101 when the request has no draft.
 HReport& GetReportDraft();
 
+// Whether it has a subject, a text or a file that the form has not given it.
+bool HasDraftContent();
+
 // Removes the files and all that the user has entered, but for "DisableSimpleReply".
 void ClearDraftContent(HReport& draft);
 void ClearDraft();

@@ -37,14 +37,32 @@ void TakeContent(HReport& draft, const FormItems& items, HReport& report) {
   Answers::OfReport(report).TakeFrom(Answers::OfDraft(draft), items, FileUse::kMove);
 }
 
+// Replaces the entries of a list by those that the draft names. A draft cannot name who has left or
+// a company whose card is gone, so these stay at the end, with their names of that day.
+template <class Names, class Append>
+void ReplaceNamed(HReport& report, const char* list, const char* id_key, Names keep_existing,
+                  const std::vector<uint32_t>& wanted, Append append) {
+  auto& entries = GetOrCreateChild<HContainerList>(report, list);
+  std::vector<uint32_t> gone;
+  for (HObject* entry : ListMembers(&entries)) {
+    if (keep_existing({GetId(*entry, id_key)}).empty()) {
+      gone.push_back(entry->GetOID());
+    } else {
+      entries.Remove(entry);
+    }
+  }
+  for (const uint32_t id : keep_existing(wanted)) append(id);
+  for (const uint32_t entry : gone) entries.MoveToTail(entry);
+}
+
 // New members subscribe. An old one who has unsubscribed is left in peace.
 void TakeMembers(HReport& draft, HReport& report) {
   const std::vector<uint32_t> before = ListEntryIds(report, kMembers, kUserId);
-  GetOrCreateChild<HContainerList>(report, kMembers).RemoveAll();
-  for (const uint32_t id : KeepUsers(IdList(draft, kMembers).Get())) {
-    AppendNamed(report, kMembers, kUserId, id, users::GetUser(id).GetProperty(kName));
-    if (std::ranges::count(before, id) == 0) IdList(report, kSubscribers).Add(id);
-  }
+  ReplaceNamed(report, kMembers, kUserId, KeepUsers, IdList(draft, kMembers).Get(),
+               [&](uint32_t id) {
+                 AppendNamed(report, kMembers, kUserId, id, users::GetUser(id).GetProperty(kName));
+                 if (!HasId(before, id)) IdList(report, kSubscribers).Add(id);
+               });
 }
 
 // A card keeps its link, and so its order, while the report keeps its date.
@@ -57,14 +75,13 @@ void TakeCompanies(HReport& draft, const HDate& old_date, HReport& report) {
     }
   }
   const std::vector<uint32_t> before = ListEntryIds(report, kCompanies, kCompanyId);
-  GetOrCreateChild<HContainerList>(report, kCompanies).RemoveAll();
-  for (const uint32_t id : KeepCompanies(wanted.Get())) {
+  ReplaceNamed(report, kCompanies, kCompanyId, KeepCompanies, wanted.Get(), [&](uint32_t id) {
     AppendNamed(report, kCompanies, kCompanyId, id,
                 AddressLogic::FindCard(id)->GetProperty("LongName"));
-    const bool may_be_linked = date == old_date && std::ranges::count(before, id) > 0;
-    if (may_be_linked && AddressLogic::FindCardReport(id, report.GetOID())) continue;
+    const bool may_be_linked = date == old_date && HasId(before, id);
+    if (may_be_linked && AddressLogic::FindCardReport(id, report.GetOID())) return;
     AddressLogic::AddCardReport(id, date, report.GetOID());
-  }
+  });
 }
 
 void StampEdit(HReport& report) {

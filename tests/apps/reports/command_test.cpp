@@ -7,6 +7,7 @@
 #include "apps/reports/draft.h"
 #include "apps/reports/life_cycle.h"
 #include "apps/reports/notices.h"
+#include "apps/users/user_logic.h"
 #include "office.h"
 #include "server/stored.h"
 #include "support/phone.h"
@@ -217,6 +218,26 @@ TEST_F(ReportCommand, AClosedCompanyIsKeptButNeverAdded) {
       EXPECT_EQ(std::ssize(ListRows(rows)), count) << who;
     });
   }
+}
+
+TEST_F(ReportCommand, AnEditLeavesThoseWhoAreGoneWithTheirNames) {
+  const uint32_t asahi = AddCompany("Asahi"), fuji = AddCompany("Fuji");
+  const uint32_t id = Write("taro", Field("Company", asahi) + Field("Company", fuji) +
+                                        User("Member", "ken") + User("Member", "hanako"));
+  site.Post("taro", [&] {
+    UserLogic::DeleteUser(site.GetUserId("ken"));
+    AddressLogic::DeleteCompany(asahi);
+  });
+  Send("taro", Completed(Field("RID", id)), {"InitDraft", "SetDraft", "Modify"});
+  site.Get("taro", [&] {
+    std::vector<std::string> names;
+    for (const char* list : {"Members", "Companies"}) {
+      for (HObject* entry : ListMembers(reports::GetReport(id).GetObject(list))) {
+        names.push_back(entry->GetProperty("Name").GetString().GetText());
+      }
+    }
+    EXPECT_THAT(names, ElementsAre("hanako", "taro", "ken", "Fuji ", "Asahi "));
+  });
 }
 
 TEST_F(ReportCommand, TheCompanysPageListsWhatOneMayRead) {

@@ -95,6 +95,22 @@ class PagesTest(unittest.TestCase):
         self.taro.send(post)
         self.assertEqual(self.taro.open("reports/list").text.count("一度だけ"), 1)
 
+    def test_another_report_is_begun_only_when_the_unfinished_one_may_go(self):
+        self.taro.open("reports/start")
+        self.taro.submit("Begin")
+        self.taro.open("reports/start")
+        self.taro.submit("Begin")  # nothing was entered yet
+        self.taro.submit("PickMembers", Subject="途中の報告")
+        self.taro.open("address/companies")
+        for start in "", "&CID=" + next(link.arguments()["ID"] for _, link in self.taro.page.links
+                                        if link.arguments().get("p") == "address/company"):
+            self.taro.open("reports/start" + start)
+            self.assertIn("その内容は失われます", self.taro.submit("Begin").text)
+        self.assertIn(("Subject", "途中の報告"), self.taro.follow("途中の報告").forms[0].fields)
+        self.taro.open("reports/start")
+        self.taro.submit("Begin")
+        self.assertIn(("Subject", ""), self.taro.submit("Discard").forms[0].fields)
+
     def test_a_company_lists_the_reports_that_the_user_may_read(self):
         self.taro.open("address/companies")
         company = next(link for _, link in self.taro.history[-1].links if link.arguments().get("p") == "address/company")
