@@ -111,4 +111,33 @@ TEST_F(AddressImport, ARowChangesTheCompanyOfItsCodeOrNameAndKeepsItsRoute) {
   });
 }
 
+TEST_F(AddressImport, AShortRowLeavesWhatItHasNoColumnForAndARowWithoutACodeTheCode) {
+  site.Post("taro", [this] {
+    SetFieldSetting(ItemKind::kCompany, "Sign", {.numbered = false});
+    const uint32_t trade = AddItemDefinition(ItemKind::kCompany, {"Trade"});
+    const uint32_t id = AddCompany("Acme", "あ", 0,
+                                   {{"CompanySign", "A1"},
+                                    {"CompanyAddress", "Tokyo"},
+                                    {"CompanyTel", "03"},
+                                    {"CompanyURL", "http://a/"},
+                                    {HString::Formatted("%lu", trade), "steel"}});
+    SetCompanyUsers(id, MakeArguments({{"Members", jiro}}));
+    const auto tell = [&] {
+      HRecord& company = GetCompanyCard(id);
+      HString text;
+      for (const char* key : {"Sign", "Yomi", "Zip", "Address", "Tel", "URL"}) {
+        text += GetText(company, key) + " ";
+      }
+      return text + company.GetValueAt(trade).GetString() + " " +
+             HValue(ListIds(company.GetObject("Users")).size() == 1).GetString();
+    };
+    const Fields options = {{"Available", "Report"}};
+    EXPECT_EQ(Import(ImportCompanyRow, {"", "Acme", "", "い", "100"}, options), 0);
+    EXPECT_EQ(tell(), "A1 い 100 Tokyo 03 http://a/ steel 1");
+    EXPECT_EQ(Import(ImportCompanyRow, {"A1", "Acme", "", "い", "100", "", "04"}, options), 0);
+    EXPECT_EQ(tell(), "A1 い 100  04 http://a/ steel 1");
+    EXPECT_EQ(GetCards().GetCount(), 1);
+  });
+}
+
 }  // namespace

@@ -50,6 +50,7 @@ class RowImport {
     }
     if (has_person_) ReadPerson();
     ReadCompany();
+    has_members_ = has_members_ && cursor_.next;
     if (has_members_ && !TakeRowMembers(cursor_, arguments_)) {
       throw HQXException(kErrorUnknownUserInCharge);
     }
@@ -59,6 +60,7 @@ class RowImport {
     RequireLoginUserId();
     has_company_ = !has_person_ || !Get(kCodeArgument).IsEmpty() || !Get(kNameArgument).IsEmpty();
     if (has_company_) FindCompany();
+    if (company_) KeepWhatIsMissing();
     RequireWritableBook(book_id_);
     if (has_company_) CheckCompany();
     if (!has_person_) return;
@@ -70,7 +72,6 @@ class RowImport {
     const CardForm form{arguments_};
     uint32_t company_id = company_ ? company_->GetOID() : 0;
     if (company_) {
-      KeepRoute();
       EditCompany(company_id, form);
     } else if (has_company_) {
       company_id = CreateCompanyFromArguments(book_id_, form);
@@ -147,10 +148,23 @@ class RowImport {
     if (!IsCodeNumbered(code)) CheckTypedCode(company_, code);
   }
 
-  void KeepRoute() {
-    for (const char* field : kRouteFields) {
-      const HString name = GetCompanyArgumentName(field);
-      if (!arguments_.Find(name)) arguments_.SetValue(name, company_->GetProperty(field));
+  // A column that the row does not have leaves what is stored. So does an empty code: it only says
+  // that the company goes by its name.
+  void KeepWhatIsMissing() {
+    const auto keep = [this](const HString& name, const HValue& stored) {
+      if (!arguments_.Find(name)) arguments_.SetValue(name, stored);
+    };
+    const auto keep_field = [&](const char* field) {
+      keep(GetCompanyArgumentName(field), company_->GetProperty(field));
+    };
+    for (const char* field : {"Name", "Yomi"}) keep_field(field);
+    for (const char* field : kCompanyFields) keep_field(field);
+    for (const char* field : kRouteFields) keep_field(field);
+    for (const HObject* item : ListValueItems(ItemKind::kCompany)) {
+      keep(HString::Formatted("%lu", item->GetOID()), company_->GetValueAt(item->GetOID()));
+    }
+    if (Get(kCodeArgument).IsEmpty()) {
+      arguments_.SetValue(kCodeArgument, GetText(*company_, kSign));
     }
   }
 
@@ -159,7 +173,7 @@ class RowImport {
   const uint32_t book_id_;
   const bool has_person_;
   const bool is_private_;
-  const bool has_members_;
+  bool has_members_;
   HProperties arguments_;
   bool has_company_ = false;
   // The row's company, if it exists already.

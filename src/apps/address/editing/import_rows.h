@@ -21,7 +21,8 @@ class HProperties;
 namespace AddressLogic {
 
 // The company is the one with the row's code or, without a code, with its name and section in that
-// book; it is changed, or else made. A person is always a new one.
+// book; it is changed, or else made. What the row has no column for stays as it is. A person is
+// always a new one.
 //
 // Both answer 0, or the code of the refusal with nothing changed: one of the operations on cards,
 // 15112 for a user in charge whom nobody knows, 15124 for the code of a company in another book, -1
