@@ -320,6 +320,28 @@ INSTANTIATE_TEST_SUITE_P(, Messages, testing::Values(Store::kMember, Store::kOld
 
 using MessageStores = PostOffice;
 
+TEST_F(MessageStores, TheSendersRowNamesThePresentReceivers) {
+  const MessageAddress address = Send("taro", {taro, hanako}, "EditableByReceivers=1");
+  for (const char* user : {"taro", "hanako"}) Deliver(user);
+  const auto row = [&] {
+    Deliver("taro");
+    return site.Get("taro", [&] {
+      HTarget* sent = CollectFolderElementsOfMessage(address).sent;
+      return Text(sent, "Receivers") + " " + Text(sent, "ReceiversCount");
+    });
+  };
+  EXPECT_EQ(row(), "hanako 2");
+  site.PassTime(5);
+  site.Post("hanako", [&] {
+    messages::AddFurtherReceivers(CopyOf(address).GetOID(), address, Ids{jiro, ken});
+  });
+  EXPECT_EQ(row(), "hanako 4");
+  site.Post("taro", [&] {
+    DropMessageReceivers(CopyOf(address).GetOID(), address, Ids{hanako, ken});
+  });
+  EXPECT_EQ(row(), "jiro 2");
+}
+
 TEST_F(MessageStores, CopiesOfMessagesWithTheSameIdAndTimeAreToldApart) {
   const MessageAddress first = Send("taro", {hanako}, "Subject=first&UseConfirm=1");
   const MessageAddress second = Send("taro", {hanako}, "Subject=second&UseConfirm=1");

@@ -1,6 +1,7 @@
 #include "apps/messages/personal/receivers.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_set>
 
 #include "apps/messages/attachments.h"
@@ -62,17 +63,36 @@ Arrivals SetReceivers(HTarget& message, std::span<const uint32_t> user_ids,
   return arrivals;
 }
 
+// The one that tells the most of how the message stands.
+MessageEvent GetLatestEvent(HObject& message) {
+  return WasLastEdited(message) ? MessageEvent::kModify : MessageEvent::kFollow;
+}
+
 void AlertArrivals(HTarget& message, const Arrivals& arrivals) {
   UpdateReceiversText(message);
   if (!arrivals.returning.empty()) {
     PostMessageAlerts(MessageEvent::kAdd, message, arrivals.returning);
     PostMessageMentionAlerts(message, arrivals.returning);
-    PostMessageAlerts(WasLastEdited(message) ? MessageEvent::kModify : MessageEvent::kFollow,
-                      message, arrivals.returning);
+    PostMessageAlerts(GetLatestEvent(message), message, arrivals.returning);
   }
   if (!arrivals.newcomers.empty()) {
     PostMessageAlerts(MessageEvent::kCreate, message, arrivals.newcomers);
     PostMessageMentionAlerts(message, arrivals.newcomers);
+  }
+}
+
+// Lists name the receivers: in the copy that the user works through, and in the sender's "Sent".
+void ShowReceivers(HTarget& message, HTarget& copy) {
+  const ElementChange change{.receivers = GetText(message, key::kReceiversText),
+                             .receiver_count = GetReceiverCount(message)};
+  UpdateFolderElementOnChange(copy, change);
+  const uint32_t sender = GetId(message, key::kCreatorId);
+  if (sender != RequireLoginUserId()) {
+    if (FindUser(sender)) {
+      PostMessageAlerts(GetLatestEvent(message), message, std::array{sender});
+    }
+  } else if (HTarget* sent = FindStoredFolderElementOf(message, CopyKind::kSent)) {
+    UpdateFolderElementOnChange(*sent, change);
   }
 }
 
@@ -118,8 +138,7 @@ bool AddReceiversToMessage(uint32_t element_id, const MessageAddress& address,
   message.SetProperty(key::kVersion, GetNow());
   if (address.IsDistributed()) {
     StampModifier(message);
-    UpdateFolderElementOnChange(copy, {.receivers = GetText(message, key::kReceiversText),
-                                       .receiver_count = GetReceiverCount(message)});
+    ShowReceivers(message, copy);
   }
   return true;
 }
@@ -128,7 +147,7 @@ bool DropMessageReceivers(uint32_t element_id, const MessageAddress& address,
                           std::span<const uint32_t> user_ids) {
   HTarget* message = FindMessageFor(address);
   if (!message) return false;
-  GetOwnCopy(element_id, address, kErrorDropFromTrash);
+  HTarget& copy = GetOwnCopy(element_id, address, kErrorDropFromTrash);
   RequireReceivers(*message, kErrorObjectMissing);
   std::vector<uint32_t> dropped;
   for (const uint32_t id : user_ids) {
@@ -143,6 +162,7 @@ bool DropMessageReceivers(uint32_t element_id, const MessageAddress& address,
   if (address.IsDistributed()) {
     UpdateReceiversText(*message);
     PostMessageAlerts(MessageEvent::kOut, *message, dropped);
+    ShowReceivers(*message, copy);
   } else {
     for (const uint32_t id : dropped) PostMembershipNotice(*message, id, kDroppedNotices);
   }
