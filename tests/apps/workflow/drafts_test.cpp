@@ -161,6 +161,7 @@ class Attachments : public WorkFlowTest {
     const uint32_t work = from == 1 && !works_.empty() ? chance_.Pick(works_).first : 0;
     const uint32_t saved = from == 2 && !saved_.empty() ? chance_.Pick(saved_).first : 0;
     const bool corrects = work && Read(work, "SentBack") == "1";
+    std::set<std::string> kept;
     const bool is_begun =
         Try("ReSend=1&WID=" + Text(work) + "&wDID=" + Text(saved), [&](Files& draft) {
           draft = saved ? saved_[saved] : Files{work ? works_[work].of_item : "", {}};
@@ -168,10 +169,24 @@ class Attachments : public WorkFlowTest {
                                  : saved ? WorkFlowGetDraftItemValue(item_, saved)
                                          : HValue();
           AddArguments({{"File" + Text(item_), carried}});
+          if (corrects) kept = KeepSome(work);
           UploadSome(item_, draft);
           WorkFlowCreateWork();
         });
-    if (is_begun) corrected_ = corrects ? work : 0, continued_ = saved;
+    if (is_begun) corrected_ = corrects ? work : 0, continued_ = saved, kept_ = kept;
+  }
+
+  // Ticks some of the general attachments of a work that is corrected.
+  std::set<std::string> KeepSome(uint32_t work) {
+    std::set<std::string> kept;
+    AddArguments("ListsKeptFiles=1");
+    for (const uint32_t id : ListGeneralAttachments(WorkFlowGetWork(work))) {
+      if (chance_.OneIn(2)) continue;
+      AddArguments({{"KeptFiles", id}});
+      HObject* file = FindMember(WorkFlowGetWork(work).GetObject(kFiles), id);
+      kept.insert(file->GetProperty("FileName").GetString().GetText());
+    }
+    return kept;
   }
 
   void Change() {
@@ -199,6 +214,7 @@ class Attachments : public WorkFlowTest {
         }))
       return;
     works_[work].of_item = draft_->of_item;
+    if (corrected_) works_[work].general = kept_;
     works_[work].general.merge(draft_->general);
     saved_.erase(continued_);
     draft_.reset();
@@ -262,6 +278,7 @@ class Attachments : public WorkFlowTest {
 
   Chance chance_;
   uint32_t form_, item_, uploads_ = 0, corrected_ = 0, continued_ = 0;
+  std::set<std::string> kept_;
   std::optional<Files> draft_;
   std::map<uint32_t, Files> works_, saved_;
 };

@@ -16,6 +16,7 @@ class WorkFlowTest(BrowserTest):
         applicant.press("Again")
         applicant.type({applicant.name_of("価格"): "170000"})
         applicant.attach(applicant.name_of("見積書"), "見積.xlsx", b"170000")
+        applicant.attach("Attachment", "別件.txt", b"wrong")
         applicant.press("Next")
         for member in "伊藤 裕子", "佐藤 花子":
             applicant.follow(member)
@@ -35,14 +36,18 @@ class WorkFlowTest(BrowserTest):
         self.assertShows(applicant, "高すぎます。")
         applicant.follow("直して再申請する")
         applicant.type({applicant.name_of("価格"): "17000"})
+        applicant.take_picture("workflow-correct")
+        applicant.tick("別件.txt")  # it was ticked to stay
         applicant.press("Next")
         applicant.follow("内容の確認へ")
+        self.assertFalse(applicant.shows("別件.txt"))
         applicant.press("Send")
 
         decider.open("workflow/index")
         decider.follow("台車")
         self.assertShows(decider, "18,700円")
         self.assertShows(decider, "見積.xlsx")
+        self.assertFalse(decider.shows("別件.txt"))
         self.assertTrue(decider.fits_screen())
         decider.press("決裁する")
 

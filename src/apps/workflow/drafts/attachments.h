@@ -30,6 +30,8 @@ HObject& WorkFlowMoveAttachment(HObject& target, HObject& source, uint32_t recor
 namespace workflow {
 
 inline constexpr char kFiles[] = "Files";
+// Of a draft that corrects a work: the ids of the work's general attachments that stay.
+inline constexpr char kKeptFiles[] = "KeptFiles";
 
 // The ids of the work's records, by what they belong to.
 std::vector<uint32_t> ListItemAttachments(HObject& work);

@@ -36,6 +36,11 @@ std::vector<uint32_t> ListFileFields(HObject& holder) {
   return fields;
 }
 
+// The form lists them only for a correction, and says so.
+void ReadKeptFiles(HObject& work) {
+  if (Says("ListsKeptFiles")) SetIds(GetOrCreateValues(work, kKeptFiles), GetSentIds(kKeptFiles));
+}
+
 void Recalculate(HObject& work, HObject& form) {
   WorkFlowRecalculateItems(AsCollection(form.GetObject(kItems)),
                            AsCollection(work.GetObject(kItems)));
@@ -113,6 +118,7 @@ void CheckCorrection(HObject& work, uint32_t form_id) {
 // Every reading ends here, so no total is ever the request's word.
 void ReadDraftAgain(HObject& work, Checks checks) {
   WorkFlowReadItemValues(work, checks);
+  ReadKeptFiles(work);
   Recalculate(work, WorkFlowGetForm(work.GetProperty("FID").GetDWord()));
   work.SetProperty("Subject", GetSent("Subject"));
   work.SetProperty("TimeStamp", notify::GetNow());
@@ -155,6 +161,7 @@ void WorkFlowCreateWork() {
   if (wants_correction && HasFlag(*earlier, kSentBack)) {
     CopyProperties(work, *earlier, {kSentBack});
     work.SetPropertyDWord("WID", earlier_id);
+    ReadKeptFiles(work);
   } else if (saved_id || HasFlag(WorkFlowGetRoot(), "NotReuseRoute")) {
     earlier = nullptr;
   }

@@ -11,7 +11,8 @@
 // raise what values.h tells.
 
 // Begins anew from the form "ID", with "Subject" and the items' values, which are checked when the
-// request says "Submit". The route has the form's default members, or those of the earlier work
+// request says "Submit". With "ListsKeptFiles" a correction keeps only the general attachments that
+// "KeptFiles" name. The route has the form's default members, or those of the earlier work
 // "WID", which the user must be allowed to read. With "ReSend" the draft corrects that work, if it
 // was sent back to him. "wDID" names a saved draft that the form was filled from.
 //

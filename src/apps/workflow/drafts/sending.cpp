@@ -89,6 +89,14 @@ void TakeFromFormerMembers(HObject& work, const std::vector<uint32_t>& earlier_u
   }
 }
 
+void RemoveFilesTakenOut(HObject& work, HObject& draft) {
+  HObject* kept = draft.GetObject(kKeptFiles);
+  if (!kept) return;
+  for (const uint32_t id : ListGeneralAttachments(work)) {
+    if (!HasId(ListIds(kept), id)) WorkFlowRemoveAttachment(work, id);
+  }
+}
+
 void EndDraft() {
   WorkFlowRemoveDraftWork(WorkFlowGetDraft().GetProperty("wDID").GetDWord());
   WorkFlowDiscardDraftWork();
@@ -128,6 +136,7 @@ void WorkFlowResendWork() {
   if (!HasFlag(work, kSentBack)) throw HWorkFlowException(kErrorNotNow);
   PrepareDraft(draft);
   const std::vector<uint32_t> earlier_users = ListUsersOnRoute(work);
+  RemoveFilesTakenOut(work, draft);
   WorkFlowCopyWorkContents(work, draft, WorkFlowContents::kRoute);
   TakeFromFormerMembers(work, earlier_users);
 
