@@ -50,7 +50,8 @@ def send_forms(phone):
 
     # A draft stays, so that the walk finds its pages filled.
     phone.open("reports/start")
-    phone.submit("Begin")
+    assert "書き直し" in phone.submit("Begin").text
+    phone.submit("Discard")
     phone.submit("Next", {text: "続きは明日"}, Subject="書きかけ【秘】")
     phone.open("reports/index")
     assert "続きは明日" in phone.follow("書きかけの報告書").text
