@@ -2,6 +2,7 @@
 
 import unittest
 
+import sites
 from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
 
 
@@ -70,6 +71,24 @@ class ButtonsTest(BrowserTest):
         self.assertShows(taro, "すでに送信済みです")
         taro.take_picture("buttons-sent-twice")
         self.assertEqual(self.count_sent("朝会の件"), 1)
+
+    def test_an_old_form_sends_no_file_that_came_after_its_own(self):
+        taro = self.taro
+        self.start_message("見積の件")
+        taro.attach("File", "quote.txt", b"quote")
+        taro.press("Attach")
+        taro.press("Send")
+        other_tab = sites.Phone(self.site).log_in("taro")
+        other_tab.open("messages/write")
+        other_tab.submit("Attach", File=("salaries.txt", b"salaries"))
+        taro.go_back()
+        taro.press("Send")
+        self.assertShows(taro, "すでに送信済みです")
+        self.assertShows(taro, "添付していたファイル1件は")
+        taro.take_picture("buttons-lost-file")
+        taro.press("Send")
+        taro.follow("見積の件")
+        self.assertFalse(taro.shows(".txt"))
 
     def test_enter_presses_the_main_button(self):
         self.start_message("Enterの件")
