@@ -192,6 +192,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Send", Send},
     {"GetForwardFiles", GetForwardFiles},
     {"Draft", Draft},
+    {"IsDraft", [](const HArgs&) { return TrueOrEmpty(mail::IsPhoneDraft(GetForm())); }},
     {"GetTempFileIDs", GetTempFileIDs},
     {"Receive", Receive},
     {"AutoReceive", AutoReceive},

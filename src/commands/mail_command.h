@@ -6,6 +6,7 @@
 //
 // Writing
 //   Draft                        keeps the form as Personal.Mail.Temp
+//   IsDraft                      whether the form says just what is kept there
 //   GetTempFileIDs               empties that draft's list of ids, and answers it
 //   GetForwardFiles(id, [skip inline parts])   makes uploads of a mail's attachments; their ids
 //   MakeVCalendar                prepares the event "EID" of "Date" as the next mail's attachment

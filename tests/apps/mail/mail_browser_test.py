@@ -135,6 +135,23 @@ class MailTest(BrowserTest):
         second.follow("書きかけのメール")
         second.submit("Discard")
 
+    def test_an_older_view_of_the_kept_mail_leaves_the_newer_one_alone(self):
+        first, second = (sites.Phone(self.site).log_in("taro") for _ in range(2))
+        first.open("mail/write")
+        first.submit("Keep", To="ken@aoba.example", Subject="価格の件", Data="一行目")
+        for tab in first, second:
+            tab.open("mail/top")
+            tab.follow("書きかけのメール")
+        first.submit("Keep", Data="一行目と二行目")
+        self.assertIn("送信しました", second.submit("Send").text)
+        self.assertIn("一行目と二行目", first.follow("書きかけのメール").body.decode("cp932"))
+
+        form = first.page
+        first.submit("Keep")
+        first.page = form  # as a browser's way back shows it
+        self.assertIn("送信しました", first.submit("Send").text)
+        self.assertNotIn("書きかけのメール", first.open("mail/top").text)
+
     def test_a_kept_mail_keeps_its_shared_files(self):
         taro = sites.Phone(self.site).log_in("taro")
         taro.open("files/index")

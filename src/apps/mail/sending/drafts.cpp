@@ -16,6 +16,7 @@ using namespace mail;
 namespace {
 
 constexpr char kPhoneDraft[] = "Temp";
+constexpr const char* kDraftTexts[] = {kTo, kCc, "Bcc", kSubject, kData};
 constexpr const char* kQuotingModes[] = {"reply", "replyall", "forward", "note", "notereuse"};
 
 void Copy(HObject& draft, const HProperties& form, std::initializer_list<const char*> names) {
@@ -70,6 +71,8 @@ bool HasQuote(const HProperties& form) {
                              [&](const char* each) { return IsSameName(each, mode); });
 }
 
+HObject* FindPhoneDraft() { return HMailLogic::GetPersonalMail().GetObject(kPhoneDraft); }
+
 HTarget& GetPhoneDraft() { return GetOrCreateChild(HMailLogic::GetPersonalMail(), kPhoneDraft); }
 
 }  // namespace
@@ -93,8 +96,18 @@ HVector& mail::ResetPhoneDraftFileIds() {
 }
 
 bool mail::KeepsDraftFile(uint32_t file_id) {
-  HObject* draft = HMailLogic::GetPersonalMail().GetObject(kPhoneDraft);
+  HObject* draft = FindPhoneDraft();
   return draft && HasId(ListIds(draft->GetObject(kFileIds)), file_id);
+}
+
+bool mail::IsPhoneDraft(HCGIArgs& form) {
+  HObject* draft = FindPhoneDraft();
+  const auto is_kept = [&](const char* name) {
+    return GetText(*draft, name) == form.GetValue(name).GetString();
+  };
+  return draft && std::ranges::all_of(kDraftTexts, is_kept) &&
+         ListIds(draft->GetObject(kFileIds)) == GetSentIds(kUploadIds, form) &&
+         ListIds(draft->GetObject(kSharedFileIds)) == GetSentIds(kSharedFileIds, form);
 }
 
 namespace HMailLogic {

@@ -28,6 +28,8 @@ void SavePhoneDraft(HCGIArgs& form);
 HVector& ResetPhoneDraftFileIds();
 // Whether that list holds the file.
 bool KeepsDraftFile(uint32_t file_id);
+// Whether the form says just what is kept there.
+bool IsPhoneDraft(HCGIArgs& form);
 
 }  // namespace mail
 
