@@ -20,6 +20,8 @@ inline constexpr char kHiddenRoot[] = "HiddenRoot";
 inline constexpr char kFolder[] = "Folder";
 // The hidden application folder whose keyed subfolders hold each user's own attachments.
 inline constexpr char kPersonalFolder[] = "Personal";
+// The one whose keyed subfolders hold the attachments of each box of the board.
+inline constexpr char kBoardFolder[] = "Forum";
 
 // The store's switches "UseLock" and "UseBack".
 bool UsesLocks();

@@ -24,6 +24,12 @@ HSharedFolder* FindFolderOfId(uint32_t file_id) {
   return file ? cabinet::FindFolderOf(*file) : nullptr;
 }
 
+bool HoldsBoardAttachments(HSharedFolder& folder) {
+  HFolder* application = folder.GetParent();
+  return application && IsSameName(application->GetName().View(), cabinet::kBoardFolder) &&
+         folder.IsHidden();
+}
+
 }  // namespace
 
 HValue HSharedFile::GetProperty(const char* name) {
@@ -73,7 +79,7 @@ HTarget* CabinetGetFileFolder(uint32_t file_id, uint32_t& folder_id, bool& is_re
   HSharedFolder* folder = FindFolderOfId(file_id);
   if (!folder) return nullptr;
   folder_id = folder->GetOID();
-  if (folder->IsDenied(kReads)) is_readable = false;
+  if (folder->IsDenied(kReads) || HoldsBoardAttachments(*folder)) is_readable = false;
   return CabinetFindFile(file_id);
 }
 
@@ -123,7 +129,7 @@ HSharedFolder* FindFolderOf(HTarget& file) {
 
 bool IsFileDenied(HTarget& file, AccessLevel level) {
   HSharedFolder* folder = FindFolderOf(file);
-  if (!folder) return true;
+  if (!folder || (level == kReads && HoldsBoardAttachments(*folder))) return true;
   HAccess* own = FindOwnAccess(file);
   return (!own || own->IsDenied(level)) && folder->IsDenied(level);
 }

@@ -32,7 +32,8 @@ HValue GetChangeTime(HObject& file);
 HSharedFolder* FindFolderOf(HTarget& file);
 
 // The one rule of rights, for the visitor of this request: a file allows what its own list or its
-// folder allows, and in the trash nothing.
+// folder allows, and in the trash nothing. Nobody may read an attachment of the board as a file:
+// its entry, which has a term, decides about that.
 bool IsFileDenied(HTarget& file, AccessLevel level);
 
 struct LiveFile {

@@ -6,6 +6,7 @@
 #include "apps/messages/deletion.h"
 #include "apps/messages/maintenance.h"
 #include "post_office.h"
+#include "support/phone.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -210,6 +211,52 @@ TEST_F(Board, NumberingOlderFollowsGoesOnWhereItsTimeRanOut) {
   EXPECT_EQ(Read(entries[1], "MaxFollowNum"), "1");
 }
 
+TEST_F(Board, AnAttachmentIsOnlyForWhomMayReadItsEntry) {
+  const MessageAddress entry = MessageAddress::Entry(site.Post("taro", [] {
+    AddUpload("File", "entry.txt", "the words of the file");
+    return PostBulletinMessage(Form("CanFollow=1" + End("Publish", 5) + End("Finish", 8)), 0, 0);
+  }));
+  const std::string other = std::to_string(Post("taro", "CanFollow=1").id);
+  site.SetTime({2024, 5, 6, 12, 0});
+  const uint32_t follow = site.Post("taro", [&] {
+    AddUpload("File", "follow.txt", "the words of the file");
+    return messages::AddFollow(entry, Form(""));
+  });
+  const auto [first, second] = site.Get("taro", [&] {
+    const auto files = messages::ListThreadFiles(GetMessageFor(entry));
+    return std::pair(std::to_string(files.at(0)->GetOID()), std::to_string(files.at(1)->GetOID()));
+  });
+  const std::string id = std::to_string(entry.id);
+  const std::string by_entry = "p=messages/file&BC=1&BID=" + id;
+  const std::string by_follow = by_entry + "&FRID=" + std::to_string(follow);
+  const auto gets = [&](const char* account, const std::string& query) {
+    Phone phone(site);
+    phone.LogIn(account);
+    return phone.Get(query).bytes == "the words of the file";
+  };
+  Phone reader(site);
+  reader.LogIn("hanako");
+  const Answer page = reader.Get("p=board/view&BID=" + id);
+  EXPECT_TRUE(page.Shows("entry.txt") && page.Shows("follow.txt"));
+
+  for (const auto& [day, is_shown] : {std::pair{2, false}, {6, true}, {9, false}}) {
+    site.SetTime({2024, 5, day, 12, 0});
+    for (const std::string& query :
+         {by_entry + "&Shared=" + first, by_follow + "&Shared=" + second}) {
+      EXPECT_EQ(gets("hanako", query), is_shown) << query << " on day " << day;
+      EXPECT_TRUE(gets("taro", query)) << query << " on day " << day;
+    }
+    for (const std::string& query : {
+             "p=files/download&ID=" + first,
+             "p=messages/file&BC=1&BID=" + other + "&Shared=" + first,
+             by_follow + "&Shared=" + first,
+         }) {
+      EXPECT_FALSE(gets("hanako", query)) << query << " on day " << day;
+    }
+    EXPECT_FALSE(site.Get("hanako", [&] { return CabinetMayReadFile(std::stoul(first)); }));
+  }
+}
+
 TEST_F(Board, AMovedEntryTakesItsFilesUnderTheRightsOfItsNewBox) {
   const uint32_t closed = AddClosedCategory({hanako}, kWrites);
   const MessageAddress entry = MessageAddress::Entry(site.Post("taro", [] {
@@ -225,7 +272,7 @@ TEST_F(Board, AMovedEntryTakesItsFilesUnderTheRightsOfItsNewBox) {
     return site.Get(user, [&] {
       return std::ranges::count_if(
           messages::ListThreadFiles(GetMessageFor(entry)),
-          [](HTarget* file) { return CabinetMayReadFile(file->GetOID()); });
+          [](HTarget* file) { return !cabinet::FindFolderOf(*file)->IsDenied(kReads); });
     });
   };
   EXPECT_EQ(count_readable("jiro"), 2);

@@ -6,6 +6,7 @@
 #include "apps/messages/unreached/message_notices.h"
 #include "apps/notify/alerts/private_alerts.h"
 #include "apps/notify/history/histories.h"
+#include "apps/notify/notifications/reading.h"
 #include "apps/notify/notifications/registry.h"
 #include "apps/notify/storage.h"
 #include "post_office.h"
@@ -152,6 +153,25 @@ TEST_F(MessageNews, AnEntryIsNewsForTheMembersOfItsBoxAndForWhoeverIsMentioned) 
   EXPECT_THAT(ListNews("GetPublicMessages"), IsEmpty());
   EXPECT_THAT(ListHistory("Notice"), ElementsAre("sales/more/1", "works//0"));
   EXPECT_THAT(ListHistory("Mention"), ElementsAre("works/help/1"));
+}
+
+TEST_F(MessageNews, AMentionInAnEntryThatHasEndedKeepsTheTitleThatItTold) {
+  const std::string term = "&SetFinish=1&FinishDate.Year=2024&FinishDate.Month=5&FinishDate.Day=2";
+  const MessageAddress entry = Post("taro", "Subject=told&CanFollow=1" + term);
+  Follow("taro", entry, "look", {hanako});
+  EXPECT_EQ(CountNotifications(), 1);
+  Follow("taro", entry, "again", {hanako});
+  Deliver("hanako");
+  site.SetTime({2024, 5, 3, 9, 0});
+  site.Post("taro", [&] { GetMessageFor(entry).SetProperty("Subject", "later"); });
+  site.Post("hanako", [&] { ReadMentionNotifications("Forum", entry.id); });
+  EXPECT_THAT(ListHistory("Mention"), ElementsAre("told/look/1", "told/again/1"));
+
+  site.SetTime({2024, 5, 2, 9, 0});
+  Follow("taro", entry, "more", {hanako});
+  Deliver("hanako");
+  site.SetTime({2024, 5, 3, 9, 0});
+  EXPECT_EQ(site.Post("hanako", [] { return CallCommand("Alert", "Count", {1, 0}); }), HValue(0));
 }
 
 TEST_F(MessageNews, ASimpleReplyTellsTheAuthorWhereItWasGiven) {

@@ -16,7 +16,6 @@ namespace {
 
 constexpr char kGroupBoxes[] = "Groups";
 constexpr char kBroadcast[] = "BroadCast";
-constexpr char kFileFolder[] = "Forum";
 
 void CopyReadAccess(HObject& box, HObject& folder) {
   HProperties settings;
@@ -29,7 +28,7 @@ void CopyReadAccess(HObject& box, HObject& folder) {
 
 void StoreBoxAccess(HObject& box, const HProperties& settings) {
   StoreAccessSettings(&box, settings);
-  if (HObject* folder = CabinetFindHiddenFolder(kFileFolder, box.GetOID())) {
+  if (HObject* folder = CabinetFindHiddenFolder(cabinet::kBoardFolder, box.GetOID())) {
     CopyReadAccess(box, *folder);
   }
 }
@@ -74,7 +73,7 @@ bool HasOrphanedBulletinBoxes() {
 }
 
 HTarget& GetBulletinBoxFileFolder(HObject& box) {
-  HTarget& folder = CabinetGetHiddenFolder(kFileFolder, box.GetOID());
+  HTarget& folder = CabinetGetHiddenFolder(cabinet::kBoardFolder, box.GetOID());
   CopyReadAccess(box, folder);
   return folder;
 }

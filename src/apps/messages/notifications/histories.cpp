@@ -1,6 +1,7 @@
 #include "apps/messages/notifications/histories.h"
 
 #include "apps/comments/follows.h"
+#include "apps/messages/board/boxes.h"
 #include "apps/messages/board/subscriptions.h"
 #include "apps/messages/folders/element_flags.h"
 #include "apps/messages/folders/elements.h"
@@ -161,7 +162,8 @@ HNoticeHistory* AddForumNotificationHistory(HObject& notification) {
   HTarget* box = message ? FindRelated(message, key::kBox) : nullptr;
   if (!box) return nullptr;
   HistoryRecord record = notify::DescribeNotification(notification, HistoryDataType::kForum, id);
-  record.subject = GetText(*message, key::kSubject);
+  // What he may not read any more keeps the title that he was told.
+  if (CanReadEntry(*message)) record.subject = GetText(*message, key::kSubject);
   record.id1 = GetId(*box, key::kGroupId);
   record.id2 = GetId(*box, key::kCategoryId);
   HNoticeHistory& entry = GetMentionHistoryList().AddHistory(record);

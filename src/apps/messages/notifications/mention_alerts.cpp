@@ -74,8 +74,8 @@ void PostMentionRemoved(const MessageAddress& address, HObject& follow) {
 
 bool IsForumNotificationValid(HObject& notification) {
   HTarget* entry = FindMessage(GetId(notification, "BID"), MessageKind::kBulletin);
-  return entry && FindRelated(entry, key::kBox) && !IsBulletinBoxReadDenied(*entry) &&
-         !HasFlag(*entry, key::kDisableFollow) && !IsWaiting(*entry);
+  return entry && CanReadEntry(*entry) && !HasFlag(*entry, key::kDisableFollow) &&
+         !IsWaiting(*entry);
 }
 
 bool IsMessageNotificationValid(HObject& notification) {

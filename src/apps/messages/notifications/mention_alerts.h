@@ -25,8 +25,8 @@ void PostMentions(const MessageAddress& address, HObject& follow,
 // Withdraws the mentions of a follow that is about to go.
 void PostMentionRemoved(const MessageAddress& address, HObject& follow);
 
-// Whether a notification still holds. That of an entry: he may read the box, and the entry takes
-// follows and is not waiting. That of a message: he has a copy outside the trash and is not
+// Whether a notification still holds. That of an entry: he may read the entry, which takes follows
+// and is not waiting. That of a message: he has a copy outside the trash and is not
 // dropped, and, unless he is mentioned in a follow, still subscribes to it.
 bool IsForumNotificationValid(HObject& notification);
 bool IsMessageNotificationValid(HObject& notification);
