@@ -127,7 +127,7 @@ TEST_F(NotificationRules, MailGoesOnceToEachAddressAndToAHundredAtMost) {
                                                 .subject = "Changed"}});
     const auto collect = [&](uint32_t creator, uint32_t worker, MailRecipients mail = {}) {
       HDBStringBinarySearchTree seen(HDBStringBinarySearchTree::Repeats::kRefuse);
-      rule.CollectMailAddresses(creator, worker, mail, seen);
+      rule.CollectMailAddresses(rule.ListMailUsers(creator, worker), mail, seen);
       return mail;
     };
     const MailRecipients mail = collect(boss_, 0);

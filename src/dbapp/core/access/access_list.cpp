@@ -96,10 +96,11 @@ void HDBBaseAccess::RemoveAllValues() {
 }
 
 bool HDBBaseAccess::IsDenied(int32_t rights, uint32_t user) {
-  if (GetCurrentServer().IsCommandLine() || Grants(kAll, rights)) return false;
+  if (Grants(kAll, rights)) return false;
+  if (user != 0) return !Grants(kUser, rights) && !IsUserGranted(rights, user);
+  if (GetCurrentServer().IsCommandLine()) return false;
   if (!IsCurrentUserLoggedIn()) return !Grants(kGuest, rights);
-  if (Grants(kUser, rights)) return false;
-  return user != 0 ? !IsUserGranted(rights, user) : !IsLoginUserGranted(rights);
+  return !Grants(kUser, rights) && !IsLoginUserGranted(rights);
 }
 
 bool HDBBaseAccess::IsUserGranted(int32_t rights, uint32_t user) {

@@ -75,8 +75,8 @@ class HDBBaseAccess : public HRecord {
   HValue GetValueAt(uint32_t id) override;
   void RemoveAllValues() override;
 
-  // The one decision about rights; user 0 is the visitor. On a command line nothing is denied.
-  // While nobody is logged in every user counts as a guest. "Creator" plays no part here.
+  // The one decision about rights. User 0 is the visitor: a guest while nobody is logged in, and on
+  // a command line nothing is denied to him. "Creator" plays no part here.
   bool IsDenied(int32_t rights, uint32_t user = 0);
   // Whether the user's own entry, or that of one of his groups, grants the rights.
   bool IsUserGranted(int32_t rights, uint32_t user);

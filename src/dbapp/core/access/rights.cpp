@@ -89,7 +89,7 @@ bool CanReadLibrary(uint32_t library, CreatorRights creator) {
 
 bool HasEditAccess(HDBDatabase& entry, uint32_t user) {
   HDBAccess* list = GetAccessChild(entry, HDBDatabase::kEditAccess);
-  if (!list || GetCurrentServer().IsCommandLine()) return true;
+  if (!list || (user == 0 && GetCurrentServer().IsCommandLine())) return true;
   return !list->IsDenied(HDBRights::kFull, user) && list->IsValid();
 }
 

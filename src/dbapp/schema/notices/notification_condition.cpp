@@ -193,13 +193,19 @@ void HDBNotificationCondition::CollectRecipients(HTarget& root, HRecord* record,
   }
 }
 
-void HDBNotificationCondition::CollectMailAddresses(uint32_t creator, uint32_t worker,
-                                                    MailRecipients& recipients,
-                                                    HDBStringBinarySearchTree& seen) {
+std::vector<uint32_t> HDBNotificationCondition::ListMailUsers(uint32_t creator, uint32_t worker) {
   std::vector<uint32_t> ids = ListIds(GetObject(kMailUsers));
   if (GetWorker() && worker != GetVisitorId()) ids.insert(ids.begin(), worker);
   if (GetCreator()) ids.insert(ids.begin(), creator);
-  for (HTarget* user : ListUsersOf(ids)) {
+  std::vector<uint32_t> users;
+  for (const HTarget* user : ListUsersOf(ids)) users.push_back(user->GetOID());
+  return users;
+}
+
+void HDBNotificationCondition::CollectMailAddresses(std::span<const uint32_t> users,
+                                                    MailRecipients& recipients,
+                                                    HDBStringBinarySearchTree& seen) {
+  for (HTarget* user : ListUsersOf(users)) {
     if (recipients.IsFull() || AddUserMailAddress(*user, recipients, seen)) return;
   }
   for (const HValue& entry : ListValues(GetObject(kMailAddresses))) {

@@ -168,9 +168,11 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   // Appends the users whom it names. Without a record, those are left out whom a record would tell.
   void CollectRecipients(HTarget& root, HRecord* record, std::vector<uint32_t>& recipients,
                          SeenRecipients& seen, NoticeKind kind);
-  // Appends the addresses, until one of the lists is full. Groups count as their members. A worker
-  // who is the visitor gets no mail as such; the creator does.
-  void CollectMailAddresses(uint32_t creator, uint32_t worker, MailRecipients& recipients,
+  // The users who get its mail, groups as their members. A worker who is the visitor gets none as
+  // such; the creator does.
+  std::vector<uint32_t> ListMailUsers(uint32_t creator, uint32_t worker);
+  // Appends the addresses of these users and the rule's own, until one of the lists is full.
+  void CollectMailAddresses(std::span<const uint32_t> users, MailRecipients& recipients,
                             HDBStringBinarySearchTree& seen);
   // For a library from elsewhere: ids and addresses go, the words stay.
   void ClearUserRecipients();

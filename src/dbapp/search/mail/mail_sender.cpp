@@ -7,6 +7,7 @@
 #include "dbapp/core/library.h"
 #include "dbapp/schema/records/record_links.h"
 #include "dbapp/search/mail/notify_headers.h"
+#include "dbapp/search/notices/record_alerts.h"
 #include "foundation/logs/operation_log.h"
 #include "foundation/text/text_checks.h"
 #include "server/resources.h"
@@ -82,12 +83,18 @@ HDBMailServer CreateDBMailServer() {
 
 void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator, uint32_t worker,
                        HDBStringBinarySearchTree& seen) {
+  const LibraryMailEvent& event = writer.GetEvent();
+  HDBNotificationCondition& rule = writer.GetCondition();
+  std::vector<uint32_t> users = rule.ListMailUsers(creator, worker);
+  // To whom it mails of the records themselves is the designer's choice.
+  if (rule.IsCommentCondition()) {
+    FilterCommentReaders(GetLibraryRoot(event.library, LibraryMode::kAsOpen), event.record, users);
+  }
   MailRecipients recipients;
-  writer.GetCondition().CollectMailAddresses(creator, worker, recipients, seen);
+  rule.CollectMailAddresses(users, recipients, seen);
   if (recipients.addresses.empty() && recipients.mobile_addresses.empty()) return;
 
-  const LibraryMailEvent& event = writer.GetEvent();
-  const uint32_t condition = writer.GetCondition().GetOID();
+  const uint32_t condition = rule.GetOID();
   NotificationMail mail{.library = event.library, .subject = writer.WriteSubject()};
   if (mail.subject.IsEmpty()) return;
   if (event.record) {

@@ -22,8 +22,9 @@ struct HDBMailServer {
 HDBMailServer CreateDBMailServer();
 
 // Mails the writer's event to those whom its rule names: one mail for all who read it at a desk,
-// and one for each who reads it on his phone. Addresses that have been seen are left out, and the
-// others are seen from now on. Without a subject nothing is sent.
+// and one for each who reads it on his phone. Users who may not read a comment get no mail of it.
+// Addresses that have been seen are left out, and the others are seen from now on. Without a
+// subject nothing is sent.
 void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator, uint32_t worker,
                        HDBStringBinarySearchTree& seen);
 

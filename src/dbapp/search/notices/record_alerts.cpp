@@ -71,11 +71,14 @@ void PostCommentMentionAlerts(uint32_t library, HObject& record, HObject* commen
   WriteAlertSpoolFile(AlertEvent::kRecordCommented, AlertSubtype::kNone, alert, users);
 }
 
-void FilterCommentReaders(HTarget& root, uint32_t record, std::vector<uint32_t>& users) {
+void FilterRecordReaders(HTarget& root, uint32_t record, std::vector<uint32_t>& users) {
   const uint32_t library = GetLibraryIdOf(root);
-  std::erase_if(users, [&](uint32_t user) {
-    return !MayReadRecord(library, record, user) || !MayReadComments(root, user);
-  });
+  std::erase_if(users, [&](uint32_t user) { return !MayReadRecord(library, record, user); });
+}
+
+void FilterCommentReaders(HTarget& root, uint32_t record, std::vector<uint32_t>& users) {
+  FilterRecordReaders(root, record, users);
+  std::erase_if(users, [&](uint32_t user) { return !MayReadComments(root, user); });
 }
 
 NotificationRuleType dbapp::GetRuleType(const HInternalAlertData& alert,

@@ -26,7 +26,9 @@ void InitLibraryMentionAlert(HInternalAlertData& alert, uint32_t library, uint32
 void PostCommentMentionAlerts(uint32_t library, HObject& record, HObject* comment,
                               std::span<const uint32_t> users);
 
-// Takes out those who may not read the record or its comments, or of whom that cannot be told.
+// Take out those who may not read the record, or the record and its comments, or of whom that
+// cannot be told.
+void FilterRecordReaders(HTarget& root, uint32_t record, std::vector<uint32_t>& users);
 void FilterCommentReaders(HTarget& root, uint32_t record, std::vector<uint32_t>& users);
 
 namespace dbapp {

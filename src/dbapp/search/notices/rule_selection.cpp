@@ -78,10 +78,10 @@ Recipients Audience::Collect(HDBNotificationCondition& rule, std::span<const uin
   for (const uint32_t id : always) AddRecipient(id, recipients.notice, noticed_);
   rule.CollectRecipients(root_, record_, recipients.notice, noticed_, NoticeKind::kNotice);
   rule.CollectRecipients(root_, record_, recipients.mention, mentioned_, NoticeKind::kMention);
-  if (record_ && rule.IsCommentCondition()) {
-    FilterCommentReaders(root_, record_->GetNumber(), recipients.notice);
-    FilterCommentReaders(root_, record_->GetNumber(), recipients.mention);
-  }
+  if (!record_) return recipients;
+  const auto filter = rule.IsCommentCondition() ? FilterCommentReaders : FilterRecordReaders;
+  filter(root_, record_->GetNumber(), recipients.notice);
+  filter(root_, record_->GetNumber(), recipients.mention);
   return recipients;
 }
 

@@ -37,7 +37,8 @@ class Audience {
   Audience(HTarget& root, HDBRecord* record) : root_(root), record_(record) {}
 
   // Whom the rule names and no earlier one has. `always` are users or groups who get its notice
-  // without being named. A rule on comments tells only those who may read them.
+  // without being named. Only those are told who may read the record, and of a comment only those
+  // who may read it.
   Recipients Collect(HDBNotificationCondition& rule, std::span<const uint32_t> always = {});
 
   // For users whose mention comes from elsewhere.

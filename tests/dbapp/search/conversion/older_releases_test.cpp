@@ -284,7 +284,7 @@ void NoteNotices(Facts& facts, HTarget& root) {
     mail += "|" + Show(*rule, "FIDs") + "|";
     MailRecipients recipients;
     HDBStringBinarySearchTree seen(HDBStringBinarySearchTree::Repeats::kRefuse);
-    rule->CollectMailAddresses(0, 0, recipients, seen);
+    rule->CollectMailAddresses(rule->ListMailUsers(0, 0), recipients, seen);
     for (const HString& address : recipients.addresses) mail += (" " + address).GetText();
   }
 }

@@ -134,6 +134,37 @@ TEST_F(MailedEvents, EachEventTellsThoseWhomItsRulesNameOnce) {
   }
 }
 
+TEST_F(MailedEvents, MailOfACommentGoesToItsReadersAndToWhateverAddressARuleNames) {
+  const std::pair<const char*, uint32_t> kUsers[] = {
+      {"type1@", taro_}, {"type2@", hanako_}, {"type3@", jiro_}};
+  site_.Post("boss", [&] {
+    NotificationRuleSettings::Mail mail{.addresses = {"type4@example.jp"}, .subject = "news"};
+    for (const auto& [name, user] : kUsers) {
+      dbapp::FindUser(user)->SetProperty("Mail", HString(name) + "example.jp");
+      mail.users.push_back(user);
+    }
+    for (const Type type : {Type::kComment, Type::kAdded}) AddRule({.type = type, .mail = mail});
+    // Hanako may not read the comments, and jiro not the records.
+    SetAccessFromValues(GetOrCreateDBAccess(Root()), test_library::Form("%lu=15", staff_));
+    OpenOnlyTo(GetCommentSettings(), taro_, jiro_);
+    const uint32_t record = AddRecord();
+    NotifyRecordAdded({.library = library_, .record = record});
+    NotifyCommentWritten(
+        {.library = library_, .record = record, .comment = AddComment(record, "a")});
+  });
+  const auto list_addressed = [&](const char* file) {
+    std::string envelope;
+    platform::ReadWholeFile(servers_.directory / file, envelope);
+    std::string types;
+    for (char type = '1'; type <= '4'; ++type) {
+      if (envelope.find(std::string("type") + type) != envelope.npos) types += type;
+    }
+    return types;
+  };
+  EXPECT_EQ(list_addressed("sink/1.json"), "1234");
+  EXPECT_EQ(list_addressed("sink/2.json"), "14");
+}
+
 TEST_F(MailedEvents, AnEditThatFailsAtTheCommitLeavesNoAlertMailOrLogLine) {
   site_.Post("boss", [&] {
     AddRecord("desk");
@@ -248,6 +279,17 @@ TEST_F(Events, RulesTellOfACommentOnlyThoseWhoMayReadIt) {
   EXPECT_EQ(CountAlerts(), 4u);
   EXPECT_THAT(ReadNotices("taro", {"Data"}), ElementsAre("a", "b"));
   EXPECT_THAT(ReadMentions("taro", {"Data"}), ElementsAre("a", "b"));
+}
+
+TEST_F(Events, RulesTellOfARecordOnlyThoseWhoMayReadIt) {
+  site_.Post("boss", [&] {
+    AddRule({.notice_recipients = {"All"}, .mention_recipients = {"All"}});
+    OpenOnlyTo(Root(), boss_, taro_);
+    NotifyRecordAdded({.library = library_, .record = AddRecord()});
+  });
+  EXPECT_EQ(CountAlerts(), 2u);
+  EXPECT_THAT(ReadNotices("taro", {"RNumber"}), ElementsAre("1"));
+  EXPECT_THAT(ReadMentions("taro", {"RID"}), ElementsAre("1"));
 }
 
 TEST_F(Events, WhomACommentMentionsGetsOneNoticeWithOrWithoutARule) {

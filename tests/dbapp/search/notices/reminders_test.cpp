@@ -66,6 +66,16 @@ TEST_F(Reminders, TellOfTheRecordsWhoseDayHasCome) {
   EXPECT_THAT(ReadNotices("hanako", {"RNumber", "Data"}), ElementsAre("6 a b", "7 a b"));
 }
 
+TEST_F(Reminders, ReachOnlyThoseWhoMayReadTheRecord) {
+  site_.Post("boss", [&] {
+    AddDue(11);
+    AddReminder(due_, 0, "DB", taro_).AddInternalUID(hanako_);
+    OpenOnlyTo(Root(), boss_, taro_);
+  });
+  EXPECT_EQ(RunJobAt({2024, 5, 11, 9, 0}), 1u);
+  EXPECT_THAT(ReadNotices("taro", {"RNumber"}), ElementsAre("1"));
+}
+
 TEST_F(Reminders, GoByTheRecordsOwnTimesToo) {
   site_.Post("boss", [&] {
     AddRecord();
