@@ -99,9 +99,10 @@ ConversionOutcome ConvertInPlace(const fs::path& directory, std::ostream& report
   RunLocalRequest({.directory = directory, .method = RequestMethod::kCommandLine}, [&] {
     // In this order: the upgrade raises the version by which the connection mode is decided.
     ConvertLibraries(report);
-    UpgradeStoredFormats();
+    const std::vector<HString> failures = UpgradeStoredFormats();
+    ReportLines(report, "broken", failures);
     dbapp::EnsureNotifyPhrase();
-    is_complete = dbapp::GetConversionFailures().empty();
+    is_complete = failures.empty() && dbapp::GetConversionFailures().empty();
   });
   return is_complete ? ConversionOutcome::kComplete : ConversionOutcome::kPartlyBroken;
 }

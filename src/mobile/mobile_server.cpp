@@ -14,6 +14,7 @@
 #include "server/form_fields.h"
 #include "server/resources.h"
 #include "server/response.h"
+#include "system/upgrade.h"
 
 HMobileServer::HMobileServer() {
   program_name_ = "mobigate.exe";
@@ -69,6 +70,17 @@ HString HMobileServer::GetPageDirectory() const {
 void HMobileServer::ParseRequest(int argument_count, char** arguments) {
   HGeneralServer::ParseRequest(argument_count, arguments);
   SetStoreModes();
+}
+
+bool HMobileServer::IsUnderMaintenance() {
+  if (HGeneralServer::IsUnderMaintenance()) return true;
+  system_.GetSession();  // its lock comes before that of any store
+  const bool is_older = !HasStoredFormat();
+  // A job may do without the main store, or want to write it.
+  if (IsCommandLine()) system_.CloseDatabase();
+  if (is_older)
+    OnError("the data has an older form: stop the services and run convertinstall OLD NEW");
+  return is_older;
 }
 
 // Pages name the stores that their next request writes or only reads, before any store opens.

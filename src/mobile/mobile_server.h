@@ -42,6 +42,8 @@ class HMobileServer : public HGeneralServer {
  protected:
   bool CheckUserDirectory() override;
   void ParseRequest(int argument_count, char** arguments) override;
+  // Nor is anybody while the data has an older form than the program's.
+  bool IsUnderMaintenance() override;
   void InitLogin() override;
   void InitPage() override;
   void OnScriptFinished() override;

@@ -292,7 +292,7 @@ void HServer::SetArgumentText(HProperty& argument, const HString& text) {
 }
 
 // The window may pass midnight: "23:00-4:30".
-bool HServer::IsUnderMaintenance() const {
+bool HServer::IsUnderMaintenance() {
   std::string line;
   if (platform::ReadWholeFile(ToSystemPath((GetDataDirectory() + "/maintenance").View()), line)) {
     return false;

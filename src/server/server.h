@@ -89,6 +89,8 @@ class HServer {
   // The phases of Run, in its order.
   virtual bool CheckUserDirectory() { return true; }
   virtual void ParseRequest(int argument_count, char** arguments);
+  // Whether nobody is served now: the file "maintenance" among the data names these hours.
+  virtual bool IsUnderMaintenance();
   virtual void InitLogin() {}
   // Chooses the page: sets page_, or leaves it empty for the default page.
   virtual void InitPage() {}
@@ -126,7 +128,6 @@ class HServer {
   std::function<void()> SaveState();
   void Restart();
   void SetLogContext();
-  bool IsUnderMaintenance() const;
   void AnswerWithText(int32_t status, const char* text);
   bool SwitchPage(const HThrown& thrown);
   void ReportFailure(const HThrown& thrown);

@@ -16,8 +16,11 @@ struct UpgradeStep {
   const char* name;
   int32_t below_version = 0;
   int32_t below_scheme = 0;
-  // Marks the stores that it writes before it opens them.
+  // Every store opens for writing.
   void (*run)() = nullptr;
+  // Runs as each user in turn, and is committed each time. Where it fails, only he keeps his older
+  // data.
+  bool for_each_user = false;
 };
 
 // What the applications do at certain moments of a request. They fill in their functions at

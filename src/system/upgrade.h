@@ -1,12 +1,30 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
+
+#include "foundation/text/string.h"
 
 // The form of all data that this program stores, as "Ver" and "SchemeVer" of "Config" tell it.
+//
+// Whoever changes the form of something stored gives the next scheme a name here, and adds a step
+// to SystemHooks::upgrade_steps that is due below it.
 inline constexpr int32_t kStoredVersion = 10800;
-inline constexpr int32_t kStoredScheme = 9;
+
+// Messages and comments have lists of files, event menus have colours, folders of forms have
+// managers.
+inline constexpr int32_t kSchemeOfFileLists = 9;
+// Every step of a request's route has members, and all finished to-dos lie in one list.
+inline constexpr int32_t kSchemeOfStepMembers = 10;
+inline constexpr int32_t kStoredScheme = kSchemeOfStepMembers;
+
+// Whether the data has this form, or a later one.
+bool HasStoredFormat();
 
 // Brings the data of an older installation into that form: runs the steps that are due and notes
 // each with what it changed, so that an upgrade that was cut off goes on where it stopped. For the
 // set-up program alone, while nobody uses the installation.
-void UpgradeStoredFormats();
+//
+// A user for whom a step fails keeps his older data. Such failures are answered as lines: "user 12
+// (Taro): error 401 in ToDoHistory".
+std::vector<HString> UpgradeStoredFormats();

@@ -14,6 +14,7 @@
 #include "support/program.h"
 #include "system/general_system.h"
 #include "system/smart_logic.h"
+#include "system/upgrade.h"
 
 namespace fs = std::filesystem;
 
@@ -130,6 +131,11 @@ std::set<std::string> Installation::ListFiles(const std::string& directory) cons
     if (entry.is_regular_file()) names.insert(entry.path().lexically_relative(top));
   }
   return names;
+}
+
+void Installation::UpgradeFrom(int32_t scheme) const {
+  Post("", [&] { GetCurrentSystem().GetObject("Config")->SetProperty("SchemeVer", scheme); });
+  Job([] { UpgradeStoredFormats(); });
 }
 
 std::string Installation::Run(const std::string& statements) const {

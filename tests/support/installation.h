@@ -83,6 +83,9 @@ class Installation {
   // All files in a directory and below, by their paths from there; none when it is missing.
   std::set<std::string> ListFiles(const std::string& directory) const;
 
+  // Takes what is stored for data of that scheme, and brings it into the form of today.
+  void UpgradeFrom(int32_t scheme) const;
+
   // Makes a page; "p=NAME" asks for it.
   void WritePage(const std::string& name, const std::string& text) const {
     Write("xn5/page/mobile/" + name + ".html", text);

@@ -1,5 +1,6 @@
 #include "system/upgrade.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "installation.h"
@@ -39,6 +40,30 @@ HString Upgrade() {
                             config->GetProperty("SchemeVer").GetLong());
 }
 
+TEST(Upgrade, AUserForWhomAStepFailsHoldsUpNobody) {
+  const BareInstallation installation;
+  const std::string answer = installation.Run([] {
+    GetSystemHooks().upgrade_steps = {
+        {.name = "links",
+         .below_scheme = 9,
+         .run =
+             [] {
+               GetCurrentSystem().GetObject("Personal")->SetProperty("Links", 1);
+               if (WhoAmI() == "Ann") throw HServerException(9);
+             },
+         .for_each_user = true}};
+    return UpgradeStoredFormats().at(0);
+  });
+  EXPECT_THAT(answer, testing::MatchesRegex("user [0-9]+ \\(Ann\\): error 9 in links"));
+  for (const auto& [name, links] : {std::pair{"Ann", ""}, {"Bob", "1"}}) {
+    EXPECT_EQ(installation.Run([name] {
+      HQXDataSystem::GetInstance().ContinueAs(FindUser(name)->GetOID());
+      return GetCurrentSystem().GetObject("Personal")->GetProperty("Links").GetString();
+    }),
+              links);
+  }
+}
+
 TEST(Upgrade, RunsEveryStepOnceAlsoWhenItIsCutOff) {
   BareInstallation installation;
   installation.Serve({.method = "POST"}, [] {
@@ -50,8 +75,8 @@ TEST(Upgrade, RunsEveryStepOnceAlsoWhenItIsCutOff) {
   EXPECT_EQ(installation.Run(Upgrade), "Error : 9\n");
   EXPECT_EQ(installation.Run(steps), "first ");
   fails = false;
-  EXPECT_EQ(installation.Run(Upgrade), "10800 9");
-  EXPECT_EQ(installation.Run(Upgrade), "10800 9");
+  EXPECT_EQ(installation.Run(Upgrade), "10800 10");
+  EXPECT_EQ(installation.Run(Upgrade), "10800 10");
   EXPECT_EQ(installation.Run(steps), "first second third ");
 }
 

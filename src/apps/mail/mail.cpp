@@ -39,5 +39,6 @@ void RegisterMail() {
   hooks.set_up_user.push_back(SetUpUser);
   hooks.upgrade_steps.push_back({.name = "PersonalMailSettings",
                                  .below_version = 9100,
-                                 .run = HMailLogic::ConvertPersonalMailSettings});
+                                 .run = HMailLogic::ConvertPersonalMailSettings,
+                                 .for_each_user = true});
 }

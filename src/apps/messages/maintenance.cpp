@@ -62,10 +62,6 @@ void JoinFollowFileIds(HObject& message) {
   Unload(&message);
 }
 
-void MarkForWriting(std::initializer_list<const char*> stores) {
-  for (const char* store : stores) GetDBDataSystem().SetStoreMode(store, HDatabaseEntry::kWrite);
-}
-
 }  // namespace
 
 NumberingResult NumberAllBulletinFollows(int32_t start, int32_t budget_seconds) {
@@ -150,14 +146,12 @@ void ConvertBulletinFollowFileIDs(HTreeSet& entries) {
 }
 
 void ConvertStoreFollowFileIDs() {
-  MarkForWriting({"Message", "Forum", "Cabinet"});
   HTreeSet& messages = GetMessageTreeSet(MessageKind::kPersonal);
   ConvertBulletinFollowFileIDs(GetMessageTreeSet(MessageKind::kBulletin));
   ConvertFollowFileIDs(messages);
 }
 
 void ConvertMemberFollowFileIDs() {
-  MarkForWriting({"Message", "Cabinet"});
   for (uint32_t database = 1; database <= GetMessageDatabaseCount(); ++database) {
     if (HTreeSet* messages = FindPrivateMessagesOf(database)) ConvertFollowFileIDs(*messages);
   }

@@ -6,16 +6,22 @@
 #include "apps/messages/message.h"
 #include "apps/messages/notifications/histories.h"
 #include "apps/messages/notifications/mention_alerts.h"
+#include "apps/messages/personal/change_notices.h"
 #include "apps/messages/personal/message_alerts.h"
 #include "apps/messages/personal/read_status.h"
 #include "objectdb/model/class_registry.h"
 #include "server/commit_queues.h"
 #include "system/system_hooks.h"
+#include "system/upgrade.h"
 
 namespace {
 
-// From this scheme on, the files of a follow are a list.
-constexpr int32_t kSchemeOfFileLists = 9;
+// Notices of changes stay until their user clears them, and every look at his messages goes through
+// them all.
+void TakeInOlderChanges() {
+  ReceiveStoredMessages();
+  ClearUserMessageProfile();
+}
 
 void FillHooks(SystemHooks& hooks) {
   GetCommitQueues().push_back(
@@ -29,6 +35,10 @@ void FillHooks(SystemHooks& hooks) {
   hooks.upgrade_steps.push_back({.name = "ConvertMemberFollowFileIDs",
                                  .below_scheme = kSchemeOfFileLists,
                                  .run = ConvertMemberFollowFileIDs});
+  hooks.upgrade_steps.push_back({.name = "TakeInMessageChanges",
+                                 .below_scheme = kSchemeOfStepMembers,
+                                 .run = TakeInOlderChanges,
+                                 .for_each_user = true});
 }
 
 }  // namespace

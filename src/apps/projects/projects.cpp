@@ -6,21 +6,8 @@
 #include "apps/projects/objects/nodes.h"
 #include "apps/projects/store.h"
 #include "objectdb/model/class_registry.h"
-#include "objectdb/stores/database_manager.h"
-#include "system/data_system.h"
 #include "system/system_hooks.h"
-
-namespace {
-
-// From this scheme on, the files of a comment are a list.
-constexpr int32_t kSchemeOfFileLists = 9;
-
-void ConvertFilesOfComments() {
-  HQXDataSystem::GetInstance().SetStoreMode(projects::kStore, HDatabaseEntry::kWrite);
-  HProjectLogic::ConvertFollowAttachFiles();
-}
-
-}  // namespace
+#include "system/upgrade.h"
 
 void RegisterProjects() {
   RegisterClasses<HProjectObject, HProject, HProjectTheme, HProjectTask, HProjectDoc, HProjectList,
@@ -35,5 +22,5 @@ void RegisterProjects() {
   hooks.set_up_installation.push_back([] { HProjectLogic::GetProjectList(); });
   hooks.upgrade_steps.push_back({.name = "ConvertProjectCommentFiles",
                                  .below_scheme = kSchemeOfFileLists,
-                                 .run = ConvertFilesOfComments});
+                                 .run = HProjectLogic::ConvertFollowAttachFiles});
 }

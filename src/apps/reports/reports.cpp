@@ -11,19 +11,10 @@
 #include "apps/reports/store.h"
 #include "apps/schedule/events/deleting.h"
 #include "objectdb/model/class_registry.h"
-#include "objectdb/stores/database_manager.h"
-#include "system/data_system.h"
 #include "system/system_hooks.h"
+#include "system/upgrade.h"
 
 namespace {
-
-// From this scheme on, the files of a comment are a list.
-constexpr int32_t kSchemeOfFileLists = 9;
-
-void ConvertOlderComments() {
-  HQXDataSystem::GetInstance().SetStoreMode(reports::kStore, HDatabaseEntry::kWrite);
-  HReportLogic::ConvertFollowAttachFiles();
-}
 
 void MakeEmptyStore() {
   HReportLogic::GetReports();
@@ -53,5 +44,5 @@ void RegisterReports() {
   hooks.request_draft_expired.push_back(RemoveFilesOfExpiredDraft);
   hooks.upgrade_steps.push_back({.name = "ConvertReportCommentFiles",
                                  .below_scheme = kSchemeOfFileLists,
-                                 .run = ConvertOlderComments});
+                                 .run = HReportLogic::ConvertFollowAttachFiles});
 }

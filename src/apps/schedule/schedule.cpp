@@ -7,8 +7,6 @@
 #include "apps/schedule/notices/notification_rows.h"
 #include "apps/schedule/notices/read_marks.h"
 #include "objectdb/model/class_registry.h"
-#include "objectdb/stores/database_manager.h"
-#include "system/data_system.h"
 #include "system/system_hooks.h"
 #include "system/upgrade.h"
 
@@ -20,12 +18,6 @@ void SetUpInstallation() {
   for (const char* setting : {schedule::kAllowsPrivate, schedule::kShowsGroups}) {
     CalendarLogic::GetCalendarRoot().SetPropertyLong(setting, 1);
   }
-}
-
-template <void (*Step)()>
-void UpgradeCalendarStore() {
-  HQXDataSystem::GetInstance().SetStoreMode("Calendar", HDatabaseEntry::kWrite);
-  Step();
 }
 
 // An installation may have the new menu already, although its scheme is an older one.
@@ -44,11 +36,10 @@ void RegisterSchedule() {
 
   SystemHooks& hooks = GetSystemHooks();
   hooks.set_up_installation.push_back(SetUpInstallation);
-  hooks.upgrade_steps.push_back(
-      {.name = "RecountSharedCalendar",
-       .below_scheme = kStoredScheme,
-       .run = UpgradeCalendarStore<CalendarLogic::RecountSharedCalendar>});
+  hooks.upgrade_steps.push_back({.name = "RecountSharedCalendar",
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = CalendarLogic::RecountSharedCalendar});
   hooks.upgrade_steps.push_back({.name = "ConvertEventMenus",
-                                 .below_scheme = kStoredScheme,
-                                 .run = UpgradeCalendarStore<ConvertOlderEventMenus>});
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = ConvertOlderEventMenus});
 }

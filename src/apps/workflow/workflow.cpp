@@ -2,12 +2,13 @@
 
 #include "apps/workflow/drafts/attachments.h"
 #include "apps/workflow/rights.h"
+#include "apps/workflow/store.h"
 #include "apps/workflow/works/notices.h"
+#include "apps/workflow/works/route.h"
 #include "apps/workflow/works/work.h"
 #include "objectdb/model/class_registry.h"
-#include "objectdb/stores/database_manager.h"
-#include "system/data_system.h"
 #include "system/system_hooks.h"
+#include "system/upgrade.h"
 
 namespace {
 
@@ -16,9 +17,13 @@ void RemoveFilesOfDraft(HObject& request_draft) {
   if (HObject* work = draft ? draft->GetObject("Work") : nullptr) WorkFlowRemoveWorkFiles(*work);
 }
 
-void GiveFoldersManagers() {
-  HQXDataSystem::GetInstance().SetStoreMode("WorkFlow", HDatabaseEntry::kWrite);
-  WorkFlowGrantFolderManagers();
+// Running works get them when somebody acts, and closed ones would never.
+void GiveStepsMembers() {
+  HObject* works = WorkFlowGetRoot().GetObject("Collection");
+  workflow::VisitWorks(works, workflow::Order::kOldestFirst, [](HObject& work) {
+    workflow::GiveOlderStepsMembers(WorkFlowGetTitles(work));
+    return true;
+  });
 }
 
 // Else everybody would read everybody's requests.
@@ -36,6 +41,10 @@ void RegisterWorkFlow() {
   SystemHooks& hooks = GetSystemHooks();
   hooks.set_up_installation.push_back(RestrictManagement);
   hooks.request_draft_expired.push_back(RemoveFilesOfDraft);
-  hooks.upgrade_steps.push_back(
-      {.name = "WorkFlowFolderManagers", .below_scheme = 9, .run = GiveFoldersManagers});
+  hooks.upgrade_steps.push_back({.name = "WorkFlowFolderManagers",
+                                 .below_scheme = kSchemeOfFileLists,
+                                 .run = WorkFlowGrantFolderManagers});
+  hooks.upgrade_steps.push_back({.name = "WorkFlowStepMembers",
+                                 .below_scheme = kSchemeOfStepMembers,
+                                 .run = GiveStepsMembers});
 }

@@ -28,6 +28,7 @@
 #include "dbapp/schema/views/view.h"
 #include "objectdb/model/class_registry.h"
 #include "system/system_hooks.h"
+#include "system/upgrade.h"
 
 void RegisterLibrarySchema() {
   RegisterClasses<HDBDatabase, HDBTemplates, HDBTemplate, HDBLibraryLogConf>();
@@ -50,7 +51,7 @@ void RegisterLibrarySchema() {
   SystemHooks& hooks = GetSystemHooks();
   hooks.has_database_access = dbapp::HasAccessToRecord;
   hooks.upgrade_steps.push_back(
-      {.name = "LibraryFiles", .below_scheme = 9, .run = UpgradeAllLibraryFiles});
+      {.name = "LibraryFiles", .below_scheme = kSchemeOfFileLists, .run = UpgradeAllLibraryFiles});
   hooks.set_up_installation.push_back([] {
     dbapp::GetOrCreateLibraries();
     GetRootFolder();

@@ -117,8 +117,8 @@ TEST_F(MailSite, OlderSettingsAreConvertedOnceWithTheirPasswordsSealed) {
   Do([&] { keep_older(9); });
   site.Post("hanako", [&] { keep_older(0); });
   for (int run = 0; run < 2; ++run) {
-    site.Job(ConvertPersonalMailSettings);
     for (const char* user : {"taro", "hanako"}) {
+      site.Post(user, ConvertPersonalMailSettings);
       site.Get(user, [&] {
         EXPECT_EQ(GetLoginSignatures().GetCount(), 1);
         EXPECT_EQ(Text(GetPersonalMail(), "MailCheckInterval") + Text(GetPersonalMail(), "Title"),

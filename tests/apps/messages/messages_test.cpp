@@ -421,6 +421,18 @@ TEST_F(MessageStores, ClearingTheNoticesDeliversNothingAgain) {
   });
 }
 
+TEST_F(MessageStores, AnUpgradeTakesInWhatOlderMessagesTellTheirReaders) {
+  store = Store::kOlder;
+  Send("taro", {hanako, jiro}, "Subject=once");
+  site.UpgradeFrom(9);
+  for (const uint32_t reader : {hanako, jiro}) {
+    site.Get(reader, [&] {
+      EXPECT_THAT(ListSubjects(GetPersonalFixedFolder(FixedFolder::kInbox)), ElementsAre("once"));
+      EXPECT_TRUE(GetMessageUserList(reader, "RIDs").IsEmpty());
+    });
+  }
+}
+
 TEST_F(MessageStores, TheLimitCountsTheMessagesOfAllMembers) {
   site.Configure("UpperLimit", "MessageCount", 2);
   Send("taro", {hanako}, "");

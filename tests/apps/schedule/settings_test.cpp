@@ -14,7 +14,6 @@
 #include "server/stored.h"
 #include "support/mail_servers.h"
 #include "system/personal_logic.h"
-#include "system/upgrade.h"
 
 namespace {
 
@@ -50,11 +49,8 @@ TEST_F(Settings, MenuKeysNameTheirKindColourAndEntry) {
 }
 
 TEST_F(Settings, AnUpgradeConvertsTheOlderMenu) {
-  Administer([] {
-    GetOrCreateValues(GetCalendarRoot(), "Events").Add("Meet");
-    GetCurrentSystem().GetObject("Config")->SetProperty("SchemeVer", 8);
-  });
-  site.Job(UpgradeStoredFormats);
+  Administer([] { GetOrCreateValues(GetCalendarRoot(), "Events").Add("Meet"); });
+  site.UpgradeFrom(8);
   EXPECT_EQ(site.Get("taro", [] { return ResolveEventMenuKey("meet"); }), "s,Meet");
 }
 

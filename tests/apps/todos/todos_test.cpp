@@ -282,17 +282,28 @@ TEST_F(ToDos, FormsAreRefusedWithoutANameADayOrAnOwner) {
   EXPECT_EQ(ErrorOf([&] { site.Post("taro", [] { ToDoEntry({.name = "\xff"}); }); }), 10204);
 }
 
-TEST_F(ToDos, TheOlderHistoryMovesOverAndChosenIdsStayUntilOthersAreGiven) {
-  site.Post("taro", [] {
-    HToDoItem& item = ToDoGetItem(ToDoEntry({.name = "a"}, ToDoState::kFinished));
-    item.RemoveRelation("ToDoHistories");
-    HObject* older =
-        GetOrCreateRelation(&ToDoGetRoot(), "History", kKeyed, "ToDoHistory", "DateRelation");
-    AsMap(older)->Add(Day(10), &item);
-    ToDoConvertHistory();
-    EXPECT_TRUE(ToDoGetHistoryRelation().Contains(Day(10), item.GetOID()));
-    EXPECT_EQ(older->GetProperty("Count"), HValue(0));
+TEST_F(ToDos, AnUpgradeFindsWhatEverybodyHadFinished) {
+  for (const char* user : {"taro", "hanako"}) {
+    site.Post(user, [] {
+      HToDoItem& item = ToDoGetItem(ToDoEntry({.name = "a"}, ToDoState::kFinished));
+      item.RemoveRelation("ToDoHistories");
+      HObject* older =
+          GetOrCreateRelation(&ToDoGetRoot(), "History", kKeyed, "ToDoHistory", "DateRelation");
+      AsMap(older)->Add(Day(10), &item);
+    });
+  }
+  site.UpgradeFrom(9);
+  for (const char* user : {"taro", "hanako"}) {
+    site.Get(user, [] {
+      HToDoHistoryRelation& finished = ToDoGetHistoryRelation();
+      EXPECT_EQ(Walk(finished).size(), 1u);
+      EXPECT_EQ(ToDoGetRoot().GetRelation("History")->GetProperty("Count"), HValue(0));
+    });
+  }
+}
 
+TEST_F(ToDos, ChosenIdsStayUntilOthersAreGiven) {
+  site.Post("taro", [] {
     ToDoSetDraftIDs(Ids{1, 2, 3});
     EXPECT_EQ(ToDoSetDraftIDs(Ids{5, 4}), 2);
     EXPECT_EQ(ToDoSetDraftIDs({}), 0);

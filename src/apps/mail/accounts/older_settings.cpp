@@ -4,9 +4,7 @@
 #include "apps/mail/accounts/mail_servers.h"
 #include "apps/mail/layout.h"
 #include "apps/mail/receiving/receive_context.h"
-#include "objectdb/stores/database_manager.h"
 #include "server/stored.h"
-#include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
 
@@ -46,7 +44,9 @@ void ConvertAccount(HTarget& user, HObject& old_account, HTarget& mailbox) {
   for (int32_t i = 0; i < old_uids->GetCount(); ++i) uids.Add(old_uids->GetAt(i));
 }
 
-void ConvertUser() {
+}  // namespace
+
+void HMailLogic::ConvertPersonalMailSettings() {
   HTarget& user = RequireLoginUser();
   HTarget& mailbox = HMailLogic::GetPersonalMail();
   if (HObject* old_account = user.GetObject(kOldAccount)) {
@@ -62,22 +62,4 @@ void ConvertUser() {
   mailbox.RemoveProperty(kTitle);
   mailbox.RemoveObject(kSignatures);
   mailbox.RemoveObject(kKnownUids);
-}
-
-}  // namespace
-
-void HMailLogic::ConvertPersonalMailSettings() {
-  std::vector<uint32_t> user_ids;
-  for (HListWalk users(AsCollection(GetUsersObject())); HObject* user = users.Next();) {
-    user_ids.push_back(user->GetOID());
-  }
-  HQXDataSystem& system = GetDBDataSystem();
-  system.CommitAndClose();
-  for (const char* store : {"Plexon", kPersonal})
-    system.SetStoreMode(store, HDatabaseEntry::kWrite);
-  for (const uint32_t id : user_ids) {
-    const HGeneralSystem::ActingUser acting(system, id);
-    // A store that does not open costs its user his settings, and nobody else the upgrade.
-    if (const int32_t code = Attempt(ConvertUser)) WriteReceiveErrorLog(id, 0, "ConvertMail", code);
-  }
 }

@@ -80,7 +80,8 @@ int32_t RunConversion() {
 
   GetFinalConverter().ConvertAll();
   // Below that scheme the upgrade of the stored formats will do it.
-  if (GetConfig().GetProperty("SchemeVer").GetLong() >= kStoredScheme) UpgradeAllLibraryFiles();
+  if (GetConfig().GetProperty("SchemeVer").GetLong() >= kSchemeOfFileLists)
+    UpgradeAllLibraryFiles();
   // With a broken catalogue the users may not be the ones whom the profiles belong to.
   if (has_personal_data && !IsCatalogueBroken()) ConvertPersonalData();
 

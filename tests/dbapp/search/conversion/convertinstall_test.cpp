@@ -3,6 +3,7 @@
 #include "dbapp/schema/test_library.h"
 #include "mobile/converted_installation.h"
 #include "server/system.h"
+#include "support/phone.h"
 #include "support/processes.h"
 #include "support/program.h"
 
@@ -94,6 +95,26 @@ TEST_F(ConvertInstall, MakesAPresentInstallationAndWritesNothingThroughALink) {
   });
   EXPECT_EQ(Run({new_, parent_ / "newer"}), 0);
   EXPECT_THAT(output_, Not(HasSubstr("mode")));
+}
+
+TEST_F(ConvertInstall, NobodyIsServedFromOlderDataUntilItIsConverted) {
+  const auto set_form = [](int32_t version, int32_t scheme) {
+    return [=] {
+      GetConfig().SetPropertyLong("Ver", version);
+      GetConfig().SetPropertyLong("SchemeVer", scheme);
+    };
+  };
+  for (const auto& older : {set_form(10800, 9), set_form(8000, 10)}) {
+    Change(older);
+    EXPECT_EQ(Phone(old_).LogIn("taro").status, 503);
+    EXPECT_EQ(old_.Run("served"), "Maintenance");
+    EXPECT_THAT(old_.Read("plexon.log"), HasSubstr("run convertinstall"));
+  }
+  ASSERT_EQ(Run(), 0);
+  const Installation converted(CopyOf{new_});
+  EXPECT_EQ(converted.Run("served"), "served");
+  converted.Post("taro", set_form(20000, 20));
+  EXPECT_EQ(Phone(converted).LogIn("taro").status, 200);
 }
 
 TEST_F(ConvertInstall, AKilledRunLeavesTheOldOneAsItWasAndNoNewOne) {
