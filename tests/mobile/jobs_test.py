@@ -39,8 +39,12 @@ class JobsTest(unittest.TestCase):
         for refused, code, sentence in (
                 ('Job.AddUser("Name", "新人", "Account", "taro", "Password", "long-enough")', 14101, "ログイン名"),
                 ('Job.SetPassword(Job.User("taro"), "short")', 14144, "短すぎます"),
+                ('set ID = Job.AddDatabase("備品")\n% Job.AddField(ID, "Type", "CheckBoxList", "Name", "色", "Options", "赤")\n'
+                 '% Job.AddRecord(ID, "色", "赤,緑")', 10201, "正しくありません"),
+                *((f"Job.Delete{what}(99)", 501, "見つかりません")
+                  for what in ("MailServer", "Filter", "Forwarding", "Facility", "EventMenu")),
                 ('Job.User("nobody")', 501, "見つかりません"), ("Job.Adduser2()", 501, "見つかりません")):
-            answer = self.run_job(f'% set Calendar.Advance = 5\n% Job.AddGroup("Name", "開発部")\n% {refused}\n')
+            answer = self.run_job(f'% set Calendar.Advance = 5\n% Job.AddGroup("Name", "開発部")\n% Job.ActAs(Job.User("taro"))\n% {refused}\n')
             self.assertTrue(answer.startswith(f"Error : {code}\n"), answer)
             self.assertIn(sentence, answer.split("\n")[1])
         self.assertEqual(self.run_job("{{ Calendar.Advance }}{{ Groups.Count }}"), "1")

@@ -48,7 +48,7 @@ HCollection& GetMailServers() { return GetOrCreateList(GetInstallationConfig(), 
 
 HObject* GetMailServer(uint32_t server_id) { return GetMailServers().GetByOID(server_id); }
 
-void RemoveMailServer(uint32_t server_id) { GetMailServers().RemoveByOID(server_id); }
+bool RemoveMailServer(uint32_t server_id) { return GetMailServers().RemoveByOID(server_id); }
 
 HCollection& GetMailAccounts(HObject& user) { return GetOrCreateList(user, "MailAccounts"); }
 

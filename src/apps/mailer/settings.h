@@ -66,7 +66,8 @@ HTarget& GetSpamFilterConfig();
 HCollection& GetMailServers();
 // Null when there is none.
 HObject* GetMailServer(uint32_t server_id);
-void RemoveMailServer(uint32_t server_id);
+// False when there is none.
+bool RemoveMailServer(uint32_t server_id);
 
 HCollection& GetMailAccounts(HObject& user);
 HCollection& GetUserMailAccounts(uint32_t user_id);

@@ -98,6 +98,11 @@ HStringList ReadRow(const HValue& row) {
   return list;
 }
 
+HValue RequireRemoved(bool is_removed) {
+  if (!is_removed) throw HServerException(kErrorObjectMissing);
+  return HValue();
+}
+
 HValue ListRows(const HArgs& arguments) {
   const HString path = arguments[0].GetString();
   const HString text =

@@ -19,6 +19,9 @@ std::vector<uint32_t> ReadIds(const HArgs& arguments, int32_t first);
 std::vector<HString> ReadCells(const HValue& row);
 HStringList ReadRow(const HValue& row);
 
+// The answer of whatever deletes something by its id. HServerException 501 when there was none.
+HValue RequireRemoved(bool is_removed);
+
 // "Rows": the rows of a CSV file, each a list of texts without the blanks around them, in UTF-8 or
 // Shift_JIS. Without a name it is the standard input, which root can open for others. Empty rows
 // are left out. HFileException for a file that cannot be read, HServerException 10201 for one that

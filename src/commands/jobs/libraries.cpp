@@ -116,11 +116,15 @@ class RecordForm {
 
   // The boxes are numbered in the order of the options; a text has the ticked ones.
   void AddChoices(HDBField& field, const HString& text) {
-    const HString ticked = "," + std::string(text.View()) + ",";
-    int32_t number = 0;
-    for (const HValue& choice : ListOfferedChoices(field, {})) {
-      ++number;
-      if (ticked.Find(("," + std::string(choice.GetString().View()) + ",").c_str()) < 0) continue;
+    const std::vector<HValue> offered = ListOfferedChoices(field, {});
+    HArgs ticked;
+    SplitText(text, ",", ticked);
+    for (int32_t i = 0; i < ticked.GetCount(); ++i) {
+      HString choice = ticked[i].GetString();
+      choice.Trim();
+      const auto found = std::ranges::find(offered, choice, &HValue::GetString);
+      if (found == offered.end()) throw HServerException(kErrorBadValue);
+      const auto number = static_cast<int32_t>(found - offered.begin()) + 1;
       request_.SetValue(HString::Formatted("%lu-%d", field.GetOID(), number), choice);
     }
   }

@@ -99,8 +99,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // server
     {"DeleteMailServer",
      [](const HArgs& arguments) {
-       HMailLogic::RemoveMailServer(arguments[0].GetDWord());
-       return HValue();
+       return RequireRemoved(HMailLogic::RemoveMailServer(arguments[0].GetDWord()));
      }},
     // user, and a form with "Mail", "MailServerID", "Name", "Password", "SMTPName", "SMTPPassword",
     // "Leave", "LeaveSpan" and "Suspend". Answers the id. What a change does not name stays.
@@ -113,8 +112,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // user, account
     {"DeleteMailAccount",
      [](const HArgs& arguments) {
-       HMailLogic::RemoveMailAccount(arguments[0].GetDWord(), arguments[1].GetDWord());
-       return HValue();
+       return RequireRemoved(
+           HMailLogic::RemoveMailAccount(arguments[0].GetDWord(), arguments[1].GetDWord()));
      }},
     // Whether everybody's mail is fetched by the timed job.
     {"ReceiveMail",
@@ -161,8 +160,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // filter
     {"DeleteFilter",
      [](const HArgs& arguments) {
-       HMailLogic::RemoveFilter(arguments[0].GetDWord());
-       return HValue();
+       return RequireRemoved(HMailLogic::RemoveFilter(arguments[0].GetDWord()));
      }},
     // Such a form, also with "uidCount", "uid0"… and "addressCount", "address0"…
     {"AddForwarding",
@@ -178,8 +176,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // rule
     {"DeleteForwarding",
      [](const HArgs& arguments) {
-       HMailLogic::RemoveAutoForwardRule(arguments[0].GetDWord());
-       return HValue();
+       return RequireRemoved(HMailLogic::RemoveAutoForwardRule(arguments[0].GetDWord()));
      }},
 
     // Whether the user that the job acts as is told by mail of phone memos, of events and of

@@ -48,9 +48,9 @@ HValue AddForm(const HArgs& arguments) {
 }
 
 HValue AddFormManager(const HArgs& arguments) {
-  std::vector<uint32_t> ids = ListIds(dynamic_cast<HObject*>(&WorkFlowGetManagers()));
-  ids.push_back(users::GetUser(arguments[0].GetDWord()).GetOID());
-  WorkFlowSetManagers(WorkFlowManagement::kRestricted, ids);
+  std::vector<uint32_t> folders;
+  for (HObject* folder : ListMembers(&WorkFlowGetFolders())) folders.push_back(folder->GetOID());
+  WorkFlowSetUserFolders(users::GetUser(arguments[0].GetDWord()).GetOID(), true, folders);
   return HValue();
 }
 
@@ -60,7 +60,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // facility
     {"DeleteFacility",
      [](const HArgs& arguments) {
-       return HValue(CalendarLogic::GetFacilities().RemoveByOID(arguments[0].GetDWord()));
+       return RequireRemoved(CalendarLogic::GetFacilities().RemoveByOID(arguments[0].GetDWord()));
      }},
     // A row with a date and a name, and options: a "Date" in the year of dates without one, and
     // "Overwrite".
@@ -68,7 +68,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // date
     {"DeleteHoliday",
      [](const HArgs& arguments) {
-       return HValue(CalendarLogic::RemoveHoliday(arguments[0].GetDate()));
+       return RequireRemoved(CalendarLogic::RemoveHoliday(arguments[0].GetDate()));
      }},
     // name, colour ("#2f6fb5"): the company's menu for the titles of events
     {"AddEventMenu",
@@ -79,7 +79,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // entry
     {"DeleteEventMenu",
      [](const HArgs& arguments) {
-       return HValue(CalendarLogic::RemoveEventMenu(arguments[0].GetDWord()));
+       return RequireRemoved(CalendarLogic::RemoveEventMenu(arguments[0].GetDWord()));
      }},
     // Whose schedule, and who sees it (10) and changes it (100): a form with "All", "User" and ids.
     {"SetScheduleAccess",
@@ -131,12 +131,13 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // form; it is only withdrawn once it has requests
     {"DeleteForm",
      [](const HArgs& arguments) { return HValue(WorkFlowDeleteForm(arguments[0].GetDWord())); }},
-    // user: one more
+    // user: one more, in every folder of forms
     {"AddFormManager", AddFormManager},
     // The users who manage forms and read all requests; nobody else does.
     {"SetFormManagers",
      [](const HArgs& arguments) {
        WorkFlowSetManagers(WorkFlowManagement::kRestricted, ReadIds(arguments, 0));
+       WorkFlowGrantFolderManagers();
        return HValue();
      }},
 };

@@ -131,7 +131,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Leave",
      [](const HArgs& arguments) {
        HCollection& groups = users::GetGroupsOf(users::GetUser(arguments[0].GetDWord()));
-       return HValue(groups.RemoveByOID(arguments[1].GetDWord()));
+       return RequireRemoved(groups.RemoveByOID(arguments[1].GetDWord()));
      }},
     // user, groups: exactly these
     {"SetGroups",

@@ -148,6 +148,20 @@ TEST_F(Forms, LieInOneFolderAndPassWithdrawnOnes) {
   EXPECT_EQ(ErrorOf([&] { Send(forms[1]); }), 16310);
 }
 
+TEST_F(Forms, AnAdministratorAddsManagersToEveryFolder) {
+  const uint32_t folder = site_.Post("ann", [] { return WorkFlowCreateFolder({"Folder"}); });
+  const auto manages = [&](const char* account) {
+    return site_.Get(account,
+                     [&] { return WorkFlowIsManager() && WorkFlowIsFolderManager(folder); });
+  };
+  EXPECT_EQ(site_.Run("% Job.AddFormManager(Job.User(\"bob\"))"), "");
+  EXPECT_TRUE(manages("bob"));
+  EXPECT_TRUE(site_.Get("ann", WorkFlowIsManager));
+  EXPECT_EQ(site_.Run("% Job.SetFormManagers(Job.User(\"cay\"))"), "");
+  EXPECT_TRUE(manages("cay"));
+  EXPECT_FALSE(site_.Get("ann", WorkFlowIsManager));
+}
+
 TEST_F(Forms, AreChangedPartByPartAndTellWhoDidIt) {
   const uint32_t form = MakeForm({{Kind::kSerial, {"cay"}}, {Kind::kSerial, {"bob"}, true}});
   const uint32_t item = AddItem(form, "String", {{"Size", 8}});

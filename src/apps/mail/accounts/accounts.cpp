@@ -142,8 +142,8 @@ void ModifyMailAccount(uint32_t user_id, uint32_t account_id, const HProperties&
   if (account) SetAccountValues(*account, form, AccountKind::kPersonal);
 }
 
-void RemoveMailAccount(uint32_t user_id, uint32_t account_id) {
-  GetUserMailAccounts(user_id).RemoveByOID(account_id);
+bool RemoveMailAccount(uint32_t user_id, uint32_t account_id) {
+  return GetUserMailAccounts(user_id).RemoveByOID(account_id);
 }
 
 void SetAccountOptions(const HProperties& form) {

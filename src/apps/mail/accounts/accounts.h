@@ -39,7 +39,7 @@ uint32_t AddMailAccount(uint32_t user_id, const HProperties& form);
 uint32_t CreateMailAccount(uint32_t user_id);
 // An unknown account is passed over.
 void ModifyMailAccount(uint32_t user_id, uint32_t account_id, const HProperties& form);
-void RemoveMailAccount(uint32_t user_id, uint32_t account_id);
+bool RemoveMailAccount(uint32_t user_id, uint32_t account_id);
 
 // What the logged-in user may set himself, as far as the installation lets him: of the account
 // "MailAccountID", or of a new one for 0.

@@ -143,7 +143,7 @@ void StoreFilter(HTarget& filter, const HProperties& form, uint32_t folder_id) {
   SetDestination(filter, form, folder_id);
 }
 
-void RemoveFilter(uint32_t filter_id) { GetFilters().RemoveByOID(filter_id); }
+bool RemoveFilter(uint32_t filter_id) { return GetFilters().RemoveByOID(filter_id); }
 
 HTarget& GetPersonalSpamFilter() {
   HTarget& mailbox = GetPersonalMail();
@@ -236,7 +236,7 @@ void StoreAutoForwardRule(HTarget& rule, const HProperties& form) {
   StoreRecipients(rule, kForwardAddresses, form, "address");
 }
 
-void RemoveAutoForwardRule(uint32_t rule_id) { GetAutoForwardRules().RemoveByOID(rule_id); }
+bool RemoveAutoForwardRule(uint32_t rule_id) { return GetAutoForwardRules().RemoveByOID(rule_id); }
 
 bool IsAutoForwardRuleValid(HObject& rule) {
   const auto has_any = [&rule](const char* child) {

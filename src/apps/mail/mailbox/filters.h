@@ -43,7 +43,7 @@ HMyFolder* GetFilterFolder(HTarget& rule);
 uint32_t AddFilter(const HProperties& form, uint32_t folder_id);
 void ModifyFilter(uint32_t filter_id, const HProperties& form, uint32_t folder_id);
 void StoreFilter(HTarget& filter, const HProperties& form, uint32_t folder_id);
-void RemoveFilter(uint32_t filter_id);
+bool RemoveFilter(uint32_t filter_id);
 
 // A new one files into the trash, if that is in use.
 HTarget& GetPersonalSpamFilter();
@@ -67,7 +67,7 @@ HCollection& GetAutoForwardRules();
 uint32_t AddAutoForwardRule(const HProperties& form);
 void ModifyAutoForwardRule(uint32_t rule_id, const HProperties& form);
 void StoreAutoForwardRule(HTarget& rule, const HProperties& form);
-void RemoveAutoForwardRule(uint32_t rule_id);
+bool RemoveAutoForwardRule(uint32_t rule_id);
 // Whether it has conditions and recipients.
 bool IsAutoForwardRuleValid(HObject& rule);
 
