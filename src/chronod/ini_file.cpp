@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "chronod/logger.h"
 #include "platform/file_system.h"
 
 namespace {
@@ -47,7 +48,12 @@ IniValue Typed(string_view word) {
 // is "'a' b".
 class Scanner {
  public:
-  explicit Scanner(string_view text) : rest_(text) {}
+  explicit Scanner(string_view text) : text_(text), rest_(text) {}
+
+  // The line that the last token ends in, from 1 on.
+  std::ptrdiff_t Line() const {
+    return std::count(text_.begin(), text_.end() - rest_.size(), '\n') + 1;
+  }
 
   Token Next() {
     while (!rest_.empty()) {
@@ -118,10 +124,12 @@ class Scanner {
     return std::string(header.substr(0, header.find_last_not_of("] ") + 1));
   }
 
+  string_view text_;
   string_view rest_;
 };
 
-IniFile Parse(string_view text) {
+// Everything up to the first syntax error.
+IniFile Parse(string_view text, const std::string& path) {
   IniFile file;
   Scanner scanner(text);
   std::string section;
@@ -137,7 +145,13 @@ IniFile Parse(string_view text) {
       const bool has_value = token.kind == Kind::kWord || token.kind == Kind::kValue;
       file.setValue(section, key, has_value ? std::move(token.value) : IniValue(std::string()));
       if (!has_value) continue;
+    } else if (token.kind == Kind::kEnd) {
+      return file;
     } else if (token.kind != Kind::kLineBreak) {
+      XN_Logger::printMessage(XN_Logger::kError,
+                              "%s:%td: syntax error; this and all that follows is left out. A "
+                              "value with \"=\" or \";\" needs quotes.",
+                              path.c_str(), scanner.Line());
       return file;
     }
     token = scanner.Next();
@@ -202,7 +216,7 @@ std::string IniFile::dump() const {
 std::optional<IniFile> LoadIniFile(const std::string& path) {
   std::string contents;
   if (platform::ReadWholeFile(path, contents)) return std::nullopt;
-  return Parse(contents);
+  return Parse(contents, path);
 }
 
 bool ReadIniSections(const std::string& path, IniFile::Sections& sections) {

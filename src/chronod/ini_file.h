@@ -59,8 +59,8 @@ class IniFile {
   Sections sections_;
 };
 
-// Nothing when the file cannot be read. A syntax error ends the reading: what stands before it
-// counts.
+// Nothing when the file cannot be read. A syntax error ends the reading, and the log names its
+// line: what stands before it counts.
 std::optional<IniFile> LoadIniFile(const std::string& path);
 
 // The same into a map, in the place of what it held; false when the file cannot be read.

@@ -21,7 +21,7 @@ namespace {
 
 void OpenLog(const IniFile& configuration) {
   std::string path = configuration.getString("Logging", "file");
-  if (path.empty()) path = XN_System::getDir() + "chronod.log";
+  path = XN_System::makeAbsolute(path.empty() ? "chronod.log" : path);
   const std::int64_t kilobytes = configuration.getNumber("Logging", "rotate");
   XN_Logger::open({.path = path,
                    .threshold = configuration.getNumber("Logging", "threshold", XN_Logger::kNotice),

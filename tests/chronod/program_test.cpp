@@ -28,9 +28,9 @@ class Program : public testing::Test {
     ASSERT_FALSE(platform::WriteWholeFile(directory_ + "/chronod.ini", text));
   }
 
-  std::string Log() const {
+  std::string Log(const std::string& name = "chronod.log") const {
     std::string contents;
-    platform::ReadWholeFile(directory_ + "/chronod.log", contents);
+    platform::ReadWholeFile(directory_ + "/" + name, contents);
     return contents;
   }
 
@@ -88,15 +88,19 @@ TEST_F(Program, EndsWithAnErrorWhenItCouldNeverRunAJob) {
 }
 
 TEST_F(Program, RunsUntilItIsToldToStop) {
-  Configure("[Global]\napp_name = test\n[Chronod]\ncommand = chronod\n");
-  platform::Process process({"./chronod"}, directory_);
-  for (int i = 0; i < 500 && Log().find("in service main loop") == std::string::npos; ++i)
+  Configure(
+      "[Global]\napp_name = test\n[Chronod]\ncommand = chronod\n"
+      "[Logging]\nfile = service.log\n[hourly]\nminute = 5=6\n");
+  platform::Process process({directory_ + "/chronod"}, "/");
+  const auto log = [this] { return Log("service.log"); };
+  for (int i = 0; i < 500 && log().find("in service main loop") == std::string::npos; ++i)
     platform::Sleep(20);
   const std::int64_t start = platform::MonotonicNanoseconds();
   process.EndGroup(10'000, {});
   EXPECT_LT(platform::MonotonicNanoseconds() - start, 5'000'000'000);
   EXPECT_EQ(process.ExitCode(), 0);
-  EXPECT_THAT(Log(), HasSubstr("!!!!! [ Service End ] !!!!!"));
+  EXPECT_THAT(log(), HasSubstr(directory_ + "/chronod.ini:8: syntax error"));
+  EXPECT_THAT(log(), HasSubstr("!!!!! [ Service End ] !!!!!"));
 }
 
 }  // namespace
