@@ -119,11 +119,10 @@ void HServer::Run(int argument_count, char** arguments) {
   platform::CleanUpOnTermination();
   HServerContext context(*this);
   try {
-    const bool is_accepted = Accept();
-    if (is_accepted) Serve(argument_count, arguments);
+    const bool is_served = Accept() && Serve(argument_count, arguments);
     SendAnswer();
     platform::CloseStandardOutput();
-    if (is_accepted) {
+    if (is_served) {
       EndRequest();
       if (platform::RandomNumber() % kRequestsPerSweep == 0) SweepOldFiles();
     }
@@ -159,11 +158,11 @@ bool HServer::Accept() {
   return false;
 }
 
-void HServer::Serve(int argument_count, char** arguments) {
+bool HServer::Serve(int argument_count, char** arguments) {
   bool prepared = false;
   for (bool done = false; !done;) {
     try {
-      if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) return;
+      if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) return false;
       if (method_ != RequestMethod::kHead) RunPage();
       FinishRequest();
       done = true;
@@ -179,6 +178,7 @@ void HServer::Serve(int argument_count, char** arguments) {
     }
   }
   FinishRequest();  // an error page leaves that to do
+  return true;
 }
 
 bool HServer::Prepare(int argument_count, char** arguments) {

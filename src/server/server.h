@@ -118,9 +118,10 @@ class HServer {
   void ApplySettings(const HString& path);
   bool IsForwarded() const;
 
-  // False when the answer is made already; so does Prepare.
+  // False when the answer is made already; so do the next two. Under maintenance nothing that is
+  // stored may change then, so that it can be copied.
   bool Accept();
-  void Serve(int argument_count, char** arguments);
+  bool Serve(int argument_count, char** arguments);
   bool Prepare(int argument_count, char** arguments);
   // Runs the page, and again as often as it restarts.
   void RunPage();

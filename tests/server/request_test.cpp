@@ -245,7 +245,10 @@ TEST_F(RequestTest, MaintenanceAndFaultPointsStopARequest) {
   directory_.Write("debug.ini", "[Debug]\nThrowPoint=InitPage\nThrowException=42\n");
   EXPECT_THAT(Get(""), HasSubstr("sorry 42"));
   directory_.Write("xn5/data/maintenance", "0:00-24:00\n");
+  // What a killed request has left waits as well.
+  directory_.Write("xn5/data/transaction/99999999", "journal");
   EXPECT_THAT(Get(""), AllOf(StartsWith("Status: 503"), HasSubstr("Maintenance")));
+  EXPECT_EQ(directory_.Read("xn5/data/transaction/99999999"), "journal");
 }
 
 TEST_F(RequestTest, ASessionThatCannotBeWrittenIsNone) {
