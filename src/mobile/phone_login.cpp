@@ -9,6 +9,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "platform/random.h"
+#include "server/absent_stores.h"
 #include "server/arguments.h"
 #include "server/cookies.h"
 #include "server/login_tokens.h"
@@ -196,6 +197,7 @@ void HMobileSystem::CheckNewMail(bool after_login) {
     return;
   // The first page after a log-in is asked for by a GET, and yet the mail is stored.
   SetStoreMode("Personal", HDatabaseEntry::kWrite);
+  if (!ReadIfThere("new mail at the log-in", [this] { GetObject("Personal"); })) return;
   try {
     check();
   } catch (const HMailException& exception) {

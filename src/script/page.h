@@ -50,6 +50,10 @@ enum class Operation : uint8_t {
   kNextItem,   // sets the variable `extra`, or jumps at the end of the list
   kEndWalk,    // jumps when there was an item
 
+  // Around what can be left out: a store that is away leads to `operand`.
+  kBeginTry,
+  kEndTry,  // jumps
+
   kInclude,  // the page `operand`
   kReturn,   // from a sub, with what is in hand, or from a page
   kStop,

@@ -129,7 +129,7 @@ void PageCompiler::CompileStatement(std::string_view text) {
       {"elif", &PageCompiler::ElseIf},     {"for", &PageCompiler::For},
       {"include", &PageCompiler::Include}, {"sub", &PageCompiler::Sub},
       {"return", &PageCompiler::Return},   {"stop", &PageCompiler::Stop},
-      {"remove", &PageCompiler::Remove},
+      {"remove", &PageCompiler::Remove},   {"try", &PageCompiler::Try},
   };
   const std::string_view content = SkipIndent(text);
   if (content.empty() || content.starts_with('#')) return;
@@ -215,6 +215,8 @@ void PageCompiler::Else() {
   block.has_else = true;
   if (block.kind == Block::kFor) {
     EndLoop(block);
+  } else if (block.kind == Block::kTry) {
+    EndTry(block);
   } else {
     BeginBranch(block);
   }
@@ -243,6 +245,15 @@ void PageCompiler::EndLoop(Block& block) {
   block.to_end = EmitJump(Operation::kEndWalk);
 }
 
+void PageCompiler::Try() {
+  blocks_.push_back({Block::kTry, line_, EmitJump(Operation::kBeginTry)});
+}
+
+void PageCompiler::EndTry(Block& block) {
+  block.to_end = EmitJump(Operation::kEndTry);
+  Land(block.to_next);
+}
+
 void PageCompiler::Sub() {
   if (!blocks_.empty()) Fail("unexpected sub");
   page_.subs.push_back({tokens_.ExpectName(), line_});
@@ -265,7 +276,10 @@ void PageCompiler::PassSub(Page::Sub& sub) {
     if (rest_.empty()) return CompileSub(sub);  // which tells what lacks its end
     const std::string_view word = GetStatementWord(TakeLine());
     if (IsSameName(word, "end")) --open;
-    if (IsSameName(word, "if") || IsSameName(word, "for") || IsSameName(word, "sub")) ++open;
+    constexpr std::string_view kBlocks[] = {"if", "for", "try", "sub"};
+    if (std::ranges::any_of(kBlocks, [word](auto block) { return IsSameName(word, block); })) {
+      ++open;
+    }
   }
 }
 
@@ -273,6 +287,7 @@ void PageCompiler::End() {
   if (blocks_.empty()) Fail("unexpected end");
   Block& block = blocks_.back();
   if (block.kind == Block::kFor && !block.has_else) EndLoop(block);
+  if (block.kind == Block::kTry && !block.has_else) EndTry(block);
   if (block.kind == Block::kSub) {
     Emit(Operation::kNothing);
     Emit(Operation::kReturn);

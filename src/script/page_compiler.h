@@ -28,9 +28,9 @@ class PageCompiler {
   using Jumps = uint32_t;
   static constexpr Jumps kNoJumps = std::numeric_limits<uint32_t>::max();
 
-  // An "if", "for" or "sub" that waits for its "end".
+  // An "if", "for", "try" or "sub" that waits for its "end".
   struct Block {
-    enum Kind { kIf, kFor, kSub } kind;
+    enum Kind { kIf, kFor, kTry, kSub } kind;
     uint32_t line;
     Jumps to_next = kNoJumps;  // to the next branch
     Jumps to_end = kNoJumps;
@@ -65,6 +65,7 @@ class PageCompiler {
   void ElseIf();
   void Else();
   void For();
+  void Try();
   void Sub();
   void PassSub(Page::Sub& sub);
   void Parameters(Page::Sub& sub);
@@ -73,6 +74,7 @@ class PageCompiler {
 
   void BeginBranch(Block& block);
   void EndLoop(Block& block);
+  void EndTry(Block& block);
   void RequireEnds();
 
   void Expression();

@@ -75,52 +75,73 @@ bool PageRun::RunPage(Page& page) {
 }
 
 bool PageRun::RunFrom(const Page& page, uint32_t next) {
-  const auto outer_walks = static_cast<ptrdiff_t>(walks_.size());
-  try {
-    for (;;) {
-      const Instruction& step = page.code[next++];
-      switch (step.operation) {
-        case Operation::kJump:
-          next = step.operand;
-          break;
-        case Operation::kJumpIf:
-          if (IsTrue(hand_.value)) next = step.operand;
-          break;
-        case Operation::kJumpUnless:
-          if (!IsTrue(hand_.value)) next = step.operand;
-          break;
-        case Operation::kNextItem:
-          if (walks_.back().Next(hand_)) {
-            names_.SetVariable(page.GetName(step.extra), std::move(hand_));
-          } else {
-            next = step.operand;
-          }
-          break;
-        case Operation::kEndWalk:
-          if (walks_.back().HasBegun()) next = step.operand;
-          walks_.pop_back();
-          break;
-        case Operation::kCallSub:
-          if (!CallSub(page.GetName(step.operand), step.extra)) return false;
-          break;
-        case Operation::kInclude:
-          if (!Include(page.GetName(step.operand))) return false;
-          break;
-        case Operation::kReturn:
-          walks_.erase(walks_.begin() + outer_walks, walks_.end());
-          return true;
-        case Operation::kStop:
-          return false;
-        default:
-          Do(page, step);
-      }
+  const size_t outer_walks = walks_.size();
+  const size_t outer_tries = tries_.size();
+  for (;;) {
+    try {
+      const bool goes_on = RunSteps(page, next);
+      // A sub may return from within its loops and tries.
+      walks_.erase(walks_.begin() + static_cast<ptrdiff_t>(outer_walks), walks_.end());
+      tries_.resize(outer_tries);
+      return goes_on;
+    } catch (const PageError& error) {
+      NoteFailure(page, page.code[next - 1].line, error.GetReason());
+      throw;
+    } catch (const HException& error) {
+      NoteFailure(page, page.code[next - 1].line, HString());
+      if (tries_.size() == outer_tries || !IsStoreAway(error)) throw;
+      next = LeaveOut(error);
+    } catch (...) {
+      NoteFailure(page, page.code[next - 1].line, HString());
+      throw;
     }
-  } catch (const PageError& error) {
-    NoteFailure(page, page.code[next - 1].line, error.GetReason());
-    throw;
-  } catch (...) {
-    NoteFailure(page, page.code[next - 1].line, HString());
-    throw;
+  }
+}
+
+bool PageRun::RunSteps(const Page& page, uint32_t& next) {
+  for (;;) {
+    const Instruction& step = page.code[next++];
+    switch (step.operation) {
+      case Operation::kJump:
+        next = step.operand;
+        break;
+      case Operation::kJumpIf:
+        if (IsTrue(hand_.value)) next = step.operand;
+        break;
+      case Operation::kJumpUnless:
+        if (!IsTrue(hand_.value)) next = step.operand;
+        break;
+      case Operation::kNextItem:
+        if (walks_.back().Next(hand_)) {
+          names_.SetVariable(page.GetName(step.extra), std::move(hand_));
+        } else {
+          next = step.operand;
+        }
+        break;
+      case Operation::kEndWalk:
+        if (walks_.back().HasBegun()) next = step.operand;
+        walks_.pop_back();
+        break;
+      case Operation::kBeginTry:
+        BeginTry(step.operand);
+        break;
+      case Operation::kEndTry:
+        tries_.pop_back();
+        next = step.operand;
+        break;
+      case Operation::kCallSub:
+        if (!CallSub(page.GetName(step.operand), step.extra)) return false;
+        break;
+      case Operation::kInclude:
+        if (!Include(page.GetName(step.operand))) return false;
+        break;
+      case Operation::kReturn:
+        return true;
+      case Operation::kStop:
+        return false;
+      default:
+        Do(page, step);
+    }
   }
 }
 
@@ -216,6 +237,22 @@ void PageRun::BeginWalk() {
     throw PageError(kPageIsWrong, "list is already being walked");
   }
   walks_.push_back(std::move(walk));
+}
+
+void PageRun::BeginTry(uint32_t next) {
+  tries_.emplace_back(next, stack_.size(), walks_.size(), GetOutputSize());
+}
+
+uint32_t PageRun::LeaveOut(const HException& error) {
+  const Try& failed = tries_.back();
+  CutOutput(failed.output_size);
+  stack_.erase(stack_.begin() + static_cast<ptrdiff_t>(failed.stack_size), stack_.end());
+  walks_.erase(walks_.begin() + static_cast<ptrdiff_t>(failed.walks), walks_.end());
+  LogLeftOut(failure_, error);
+  failure_.Release();
+  const uint32_t next = failed.next;
+  tries_.pop_back();
+  return next;
 }
 
 void PageRun::CallMethod(const char* name, uint32_t argument_count) {

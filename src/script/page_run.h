@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <list>
 #include <memory>
 #include <string>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "script/page.h"
 #include "script/page_names.h"
 #include "script/page_objects.h"
+#include "server/absent_stores.h"
 
 // Carries out one page with all that it includes.
 class PageRun {
@@ -27,6 +29,15 @@ class PageRun {
     Page::Sub* sub = nullptr;
   };
 
+  // How things stood before a "try".
+  struct Try {
+    uint32_t next;
+    size_t stack_size;
+    size_t walks;
+    size_t output_size;
+    OptionalReading reading = {};
+  };
+
   Page& Compile(const HString& name, std::string text);
   // A page that another one includes; compiled at its first use.
   Page& Load(const HString& name);
@@ -38,12 +49,16 @@ class PageRun {
   // These answer false when the page has stopped.
   bool Include(const HString& name);
   bool RunFrom(const Page& page, uint32_t next);
+  bool RunSteps(const Page& page, uint32_t& next);
   bool RunPage(Page& page);
   bool CallSub(const char* name, uint32_t argument_count);
 
   // Everything but what decides what comes next.
   void Do(const Page& page, const Instruction& step);
   void BeginWalk();
+  void BeginTry(uint32_t next);
+  // Takes back what the innermost "try" has written and answers where the page goes on.
+  uint32_t LeaveOut(const HException& error);
   void CallMethod(const char* name, uint32_t argument_count);
   void JoinTexts();
   Ordering Compare();
@@ -60,6 +75,7 @@ class PageRun {
   PageValue hand_;
   std::vector<KeptValue> stack_;
   std::vector<ListWalk> walks_;
+  std::list<Try> tries_;
   HArgs arguments_;
   int32_t depth_ = 0;
 };

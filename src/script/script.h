@@ -13,6 +13,10 @@
 //   include "inc/_head"                      another page at this place, with the same variables
 //   if value / elif value / else / end
 //   for Name in list / else / end            "else" is for a list without elements
+//   try / else / end                         what shows something that may be away. When a store
+//   that
+//                                            it reads does not open, nothing of it is written, and
+//                                            "else" stands in its place
 //   sub Name(Name, ...) / return value / end
 //   stop                                     ends the whole page
 //

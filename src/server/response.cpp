@@ -1,5 +1,6 @@
 #include "server/response.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "foundation/exception.h"
@@ -32,6 +33,13 @@ void SendFileHead(const HString& file_name, int64_t size) {
 void WriteOutput(std::string_view text) { HAnswer::GetInstance().Write(text); }
 
 void WriteOutputUtf8(const char* text) { WriteOutput(text ? text : ""); }
+
+size_t GetOutputSize() { return HAnswer::GetInstance().GetText().size(); }
+
+void CutOutput(size_t size) {
+  std::string& text = HAnswer::GetInstance().GetText();
+  text.resize(std::min(size, text.size()));  // some may have been sent
+}
 
 OutputCapture::OutputCapture() : outer_(HAnswer::GetInstance().Divert(&text_)) {}
 

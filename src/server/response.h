@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -13,6 +14,10 @@
 // Appends text to the page.
 void WriteOutput(std::string_view text);
 void WriteOutputUtf8(const char* text);
+
+// For taking back what was written since the page had that size.
+size_t GetOutputSize();
+void CutOutput(size_t size);
 
 // While it lives, what is written for the page is collected here instead.
 class OutputCapture {

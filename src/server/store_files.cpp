@@ -6,6 +6,7 @@
 #include "foundation/files/file.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/stores/sqlite_database.h"
+#include "server/absent_stores.h"
 #include "server/paths.h"
 #include "server/server.h"
 #include "server/store_locks.h"
@@ -44,14 +45,14 @@ void HSystem::OpenStoreFile(HSQLiteDatabase& store, const HString& path, bool wr
   const HStoreLocks::Result result =
       locks_->Open(store, {.path = path,
                            .writes = writes,
-                           .busy_seconds = options.busy_seconds,
+                           .busy_seconds = OptionalReading::LimitWait(options.busy_seconds),
                            .may_join = options.allow_shared,
                            .shared = joins ? GetSharedTransactionDatabase(store) : nullptr});
   if (result == HStoreLocks::Result::kOpened) return;
   const bool is_busy = result == HStoreLocks::Result::kBusy;
   if (is_busy && options.busy_seconds == 0) {
     store.ForgetErrors();
-  } else {
+  } else if (store.GetErrorCode() != 0) {
     ReportDatabaseError(store, path);
   }
   throw HServerException(is_busy ? kErrorBusy : kErrorCannotOpenStore);

@@ -7,6 +7,7 @@
 #include "foundation/page_restart.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/transaction_connection.h"
+#include "server/absent_stores.h"
 #include "server/paths.h"
 #include "server/system.h"
 
@@ -43,6 +44,11 @@ HStoreLocks::Result OpenFile(HSQLiteDatabase& store, const HStoreLocks::Request&
   return is_busy ? HStoreLocks::Result::kBusy : HStoreLocks::Result::kFailed;
 }
 
+HStoreLocks::Result OpenOnce(HSQLiteDatabase& store, HStoreLocks::Request request) {
+  request.busy_seconds = 0;
+  return OpenFile(store, request);
+}
+
 }  // namespace
 
 StorePlace::StorePlace(std::string_view store_path) : path(store_path) {
@@ -59,26 +65,38 @@ HStoreLocks::HStoreLocks() = default;
 HStoreLocks::~HStoreLocks() = default;
 
 HStoreLocks::Result HStoreLocks::Open(HSQLiteDatabase& store, const Request& request) {
-  may_join_[request.path.GetText()] = request.may_join;
+  File& file = files_[request.path.GetText()];
+  file.may_join = request.may_join;
+  file.patience = std::max(file.patience, request.busy_seconds);
   if (TakeReserved(store, request)) return Result::kOpened;
-  if (!CanRestart()) return OpenFile(store, request);
+  if (OptionalReading::IsActive()) {
+    if (file.has_failed) return Result::kFailed;
+    if (request.busy_seconds <= file.waited) return OpenOnce(store, request);
+  }
+  if (!CanRestart()) return OpenAndWait(store, request);
 
   const StorePlace place(request.path.View());
   // A store that is closed and opened anew would ask for the same restart for ever.
   const bool would_commit = request.shared && request.shared->HasUncommittedRecords();
   if (would_commit && !std::exchange(needs_[place].writes, true)) Restart();
-  if (request.busy_seconds == 0 || MayWaitFor(place)) return OpenFile(store, request);
+  if (request.busy_seconds == 0 || MayWaitFor(place)) return OpenAndWait(store, request);
 
-  Request once = request;
-  once.busy_seconds = 0;
-  const Result result = OpenFile(store, once);
+  const Result result = OpenOnce(store, request);
   if (result != Result::kBusy) return result;
   store.ForgetErrors();
   // Joining may have committed after all.
-  if (!CanRestart()) return OpenFile(store, request);
+  if (!CanRestart()) return OpenAndWait(store, request);
   needs_[place].writes |= request.writes;
   ++busy_restarts_;
   Restart();
+}
+
+HStoreLocks::Result HStoreLocks::OpenAndWait(HSQLiteDatabase& store, const Request& request) {
+  File& file = files_[request.path.GetText()];
+  const Result result = OpenFile(store, request);
+  if (result == Result::kBusy) file.waited = std::max(file.waited, request.busy_seconds);
+  file.has_failed = result == Result::kFailed;
+  return result;
 }
 
 bool HStoreLocks::TakeReserved(HSQLiteDatabase& store, const Request& request) {
@@ -120,7 +138,7 @@ bool HStoreLocks::IsMarked(const HString& path) const {
 void HStoreLocks::Restart() {
   for (HSQLiteDatabase* held : HSQLiteDatabase::GetOpenStores()) {
     held->DropWritten();
-    if (!may_join_.contains(held->GetPath())) continue;  // nobody would ask here for it
+    if (!files_.contains(held->GetPath())) continue;  // nobody would ask here for it
     needs_[StorePlace(held->GetPath())].writes |= held->IsWritable();
   }
   throw PageRestart();
@@ -128,13 +146,16 @@ void HStoreLocks::Restart() {
 
 void HStoreLocks::Reserve() {
   for (auto& [place, need] : needs_) {
-    const bool joins = need.writes && may_join_[place.path];
+    const File& file = files_[place.path];
+    const bool joins = need.writes && file.may_join;
     auto store = std::make_unique<HSQLiteDatabase>();
-    const Result result = OpenFile(*store, {.path = place.path,
-                                            .writes = need.writes,
-                                            .busy_seconds = kStoreBusySeconds,
-                                            .shared = joins ? GetTransactionDatabase() : nullptr});
-    if (result == Result::kBusy) {
+    const Result result =
+        OpenAndWait(*store, {.path = place.path,
+                             .writes = need.writes,
+                             .busy_seconds = file.patience,
+                             .shared = joins ? GetTransactionDatabase() : nullptr});
+    // A page that needs the store asks again, and says that it is busy.
+    if (result == Result::kBusy && file.patience >= kStoreBusySeconds) {
       GetCurrentSystem().ReportDatabaseError(*store, place.path);
       throw HServerException(kErrorBusy);
     }

@@ -57,7 +57,7 @@ class HStoreLocks {
   bool IsMarked(const HString& path) const;
 
   // With every store closed, takes those that the page held and wanted when it was restarted; Open
-  // hands them over. HServerException 102 when one stays busy.
+  // hands them over. HServerException 102 when one stays busy that the page cannot do without.
   void Reserve();
   // Lets go of those that nobody has asked for.
   void Release();
@@ -69,12 +69,22 @@ class HStoreLocks {
     std::unique_ptr<HSQLiteDatabase> reserved;
   };
 
+  Result OpenAndWait(HSQLiteDatabase& store, const Request& request);
   bool TakeReserved(HSQLiteDatabase& store, const Request& request);
   bool MayWaitFor(const StorePlace& place) const;
   [[noreturn]] void Restart();
 
-  // Every path that was opened here, and whether its store may join the shared connection.
-  std::map<std::string, bool> may_join_;
+  // What is known of every path that was opened here.
+  struct File {
+    bool may_join = false;
+    // The seconds that the most patient caller was ready to wait.
+    int32_t patience = 0;
+    // Seconds that were waited in vain, and whether it did not open at all. Whoever can do without
+    // the store does neither a second time.
+    int32_t waited = 0;
+    bool has_failed = false;
+  };
+  std::map<std::string, File> files_;
   // What the page is known to need.
   std::map<StorePlace, Need> needs_;
   int32_t busy_restarts_ = 0;

@@ -126,6 +126,42 @@ TEST(Page, EndsEverywhereAtStop) {
   EXPECT_EQ(site.Run("a{{ Quit() & Command.Throw(1) }}\n% sub Quit()\n%   stop\n% end\n"), "a");
 }
 
+TEST(Page, LeavesOutWhatNeedsAStoreThatIsAway) {
+  const Site site;
+  EXPECT_EQ(site.Run("first\n"
+                     "% try\n"
+                     "lost\n"
+                     "%   for P in Store.People\n"
+                     "{{ P.Name & Ask(401) }}\n"
+                     "%   end\n"
+                     "% else\n"
+                     "%   for P in Store.People\n"
+                     "{{ P.Name }}\n"
+                     "%   end\n"
+                     "% end\n"
+                     "% try\n"
+                     "{{ Ask(0) }}\n"
+                     "% else\n"
+                     "never\n"
+                     "% end\n"
+                     "% try\n"
+                     "never {{ Ask(102) }}\n"
+                     "% end\n"
+                     "last\n"
+                     "% sub Ask(Code)\n"
+                     "%   try\n"
+                     "%     if not Code\n"
+                     "%       return \"there\"\n"
+                     "%     end\n"
+                     "%     Command.Throw(102)\n"
+                     "%   end\n"
+                     "%   Command.Throw(Code)\n"
+                     "% end\n"),
+            "first\nAnn\nBob\nCid\nthere\nlast\n");
+  EXPECT_NE(site.GetFailure().find("left out: test.html:"), std::string::npos) << site.GetFailure();
+  EXPECT_EQ(site.Run("% try\n%   Command.Throw(10103)\n% else\nnever\n% end\n"), "error 10103");
+}
+
 TEST(Page, IsFoundOnlyWhereRequestsMayLook) {
   const Site site;
   site.Write("inc/_part", "part");

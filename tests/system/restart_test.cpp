@@ -11,6 +11,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
 #include "platform/clock.h"
+#include "server/absent_stores.h"
 #include "server/cookies.h"
 #include "server/paths.h"
 #include "server/response.h"
@@ -146,6 +147,24 @@ TEST_F(Restart, WhoCanDoWithoutABusyStoreIsToldSo) {
     return HString("opened");
   };
   EXPECT_EQ(Get(page), "102 in run 1");
+  Signal("go on");
+  job.Wait();
+}
+
+TEST_F(Restart, WhatCanBeLeftOutIsWaitedForOnceAndShortly) {
+  RequestProcess job = Hold("Calendar", "Forum");
+  const Page page = [] {
+    const int32_t run = CountRun();
+    GetNumber("Report");
+    int32_t missing = 0;
+    const int64_t start = platform::MonotonicNanoseconds();
+    for (int i = 0; i < 5; ++i) missing += !ReadIfThere("number", [] { GetNumber("Calendar"); });
+    const bool has_waited = platform::MonotonicNanoseconds() - start > 1'000'000'000;
+    return HString::Formatted("%ld missing in run %ld%s", missing, run, has_waited ? " late" : "");
+  };
+  const int64_t start = platform::MonotonicNanoseconds();
+  EXPECT_EQ(Get(page), "5 missing in run 2");
+  EXPECT_LT(platform::MonotonicNanoseconds() - start, 8'000'000'000);
   Signal("go on");
   job.Wait();
 }

@@ -9,6 +9,7 @@
 #include "apps/messages/personal/frozen_copies.h"
 #include "foundation/page_state.h"
 #include "foundation/values/flag.h"
+#include "server/absent_stores.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -83,6 +84,7 @@ HView HMyFolderSearchCollection::GetInterface(HInterfaceKind kind) {
 HValue HMyFolderSearchCollection::GetProperty(const char* name) {
   using Self = HMyFolderSearchCollection;
   static constexpr Named<int32_t (*)(const Self&)> kResults[] = {
+      {"IsPartial", [](const Self& s) { return int32_t{s.is_partial_}; }},
       {"Size", [](const Self& s) { return static_cast<int32_t>(s.hits_.size()); }},
       {"Head", [](const Self& s) { return s.head_position_; }},
       {"HFID", [](const Self& s) { return s.head_folder_; }},
@@ -138,7 +140,7 @@ HObject* HMyFolderSearchCollection::GetObject(const char* name) {
 bool HMyFolderSearchCollection::Add(HObject*) { throw HServerException(kErrorInternal); }
 
 void HMyFolderSearchCollection::RemoveAll() {
-  has_run_ = has_reached_head_folder_ = false;
+  has_run_ = has_reached_head_folder_ = is_partial_ = false;
   examined_ = 0;
   hits_.clear();
   cutter_ = PageCutter<Place>(0);
@@ -191,7 +193,14 @@ void HMyFolderSearchCollection::SearchList(HTimeStampMap* list, int32_t folder_i
   HMapWalk walk(list, GetOrder());
   for (HObject* element; !IsOver() && (element = walk.Next());) {
     ++examined_;
-    if (!SearchElement(*element, place)) Unload(element);
+    Place next = place;
+    bool has_matched = false;
+    const bool is_there = ReadIfThere("messages that are searched",
+                                      [&] { has_matched = SearchElement(*element, next); });
+    if (!is_there) ++(next = place).position;
+    place = next;
+    is_partial_ |= !is_there;
+    if (!has_matched) Unload(element);
   }
   // With no match from the head on, the page begins with the next folder.
   if (has_reached_head_folder_ && hits_.empty() && head_position_ > 0) head_position_ = 0;

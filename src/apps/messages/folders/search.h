@@ -47,8 +47,9 @@ class HMyFolderHit : public HObject {
 //   "Rows", "HFID", "Head"  the length of the page, and the folder and position at which it begins
 //
 // They read "Size", and where the pages around begin: "PFID" and "Prev", "NFID" and "Next", with
-// the position -1 where there is none. In a folder each element takes one position and, with
-// "IFLW", each follow that is searched.
+// the position -1 where there is none. "IsPartial" tells that the store of some messages is away,
+// of which only what the folders keep was searched. In a folder each element takes one position
+// and, with "IFLW", each follow that is searched.
 class HMyFolderSearchCollection : public HObject,
                                   public HCollection,
                                   public HIterator,
@@ -113,6 +114,7 @@ class HMyFolderSearchCollection : public HObject,
   int32_t head_position_ = -1;
 
   bool has_run_ = false;
+  bool is_partial_ = false;
   bool is_in_follows_ = false;
   // Whether the walk has come to the folder in which the page begins.
   bool has_reached_head_folder_ = false;

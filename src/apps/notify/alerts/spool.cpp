@@ -13,6 +13,8 @@
 #include "foundation/values/properties.h"
 #include "platform/directory_lock.h"
 #include "platform/file_system.h"
+#include "server/absent_stores.h"
+#include "server/server.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 #include "system/personal_logic.h"
@@ -25,6 +27,8 @@ using Action = notify::SpoolHandler SpoolHandlers::*;
 using enum AlertEvent;
 
 constexpr size_t kFilesPerRead = 100;
+// After an alert could not be handled. What it needs may only be away.
+constexpr int32_t kRetrySeconds = 3600;
 
 struct EventRow {
   AlertEvent event;
@@ -133,6 +137,13 @@ class SpoolScan {
   std::vector<SpoolFile> Finish() { return std::move(files_); }
 
  private:
+  // A time beyond that is a clock's fault.
+  static bool IsPostponed(const std::string& path) {
+    const auto status = platform::GetStatus(path);
+    const int64_t wait = status ? status->modified - GetCurrentSystem().GetRequestTime() : 0;
+    return wait > 0 && wait <= kRetrySeconds;
+  }
+
   static bool IsFileOf(const platform::DirectoryEntry& entry, const EventRow& row) {
     const std::string_view name = entry.name;
     return !entry.is_directory && name.ends_with(".msg") &&
@@ -170,7 +181,7 @@ class SpoolScan {
 
   void Take(const platform::DirectoryEntry& entry, AlertEvent event) {
     SpoolFile file{.event = event, .name = entry.name, .bytes = {}, .alert = {}};
-    if (GetAlertManager().IsToBeRemoved(user_id_, file.name)) return;
+    if (GetAlertManager().IsToBeRemoved(user_id_, file.name) || IsPostponed(entry.path)) return;
     if (platform::ReadWholeFile(entry.path, file.bytes)) return;
     file.alert.ReadBytes(file.bytes);
     files_.push_back(std::move(file));
@@ -196,6 +207,21 @@ void Dispatch(const HInternalAlertData& alert, Action action) {
     HObject* stored = GetPrivateAlertByOID(GetPrivateAlertList(), id);
     for (const HProperty& property : properties) stored->SetProperty(property.name, property.value);
   }
+}
+
+// A store that is only busy is asked for again by the next page. False when the alert stays.
+bool Handle(const SpoolFile& file) {
+  const OptionalReading reading;
+  const std::optional<HThrown> failure =
+      TryApart([&file] { Dispatch(file.alert, FindEvent(file.event)->action); });
+  if (!failure) return true;
+  GetCurrentServer().LogError(HString::Formatted("alert %s not handled: error %ld %s", file.name,
+                                                 failure->code, failure->message));
+  if (failure->code != kErrorBusy) {
+    const int32_t again = GetCurrentSystem().GetRequestTime() + kRetrySeconds;
+    platform::SetTimes((GetNotifySpoolDirectory() + file.name).GetText(), again, again);
+  }
+  return false;
 }
 
 }  // namespace
@@ -240,7 +266,7 @@ void ReadNotifySpool(const HString& application) {
   HQXDataSystem& system = HQXDataSystem::GetInstance();
   if (system.GetLoginUserId() == 0) throw HServerException(kErrorNobodyLoggedIn);
   if (!system.TryToWriteStore("Personal")) return;
-  HPersonalLogic::GetPersonalRoot();
+  if (!ReadIfThere("alerts", [] { HPersonalLogic::GetPersonalRoot(); })) return;
   const std::vector<SpoolFile> files = ScanNotifySpool(application);
   if (files.empty()) return;
   ProcessNotifySpoolFiles(files);
@@ -269,7 +295,7 @@ std::vector<SpoolFile> ScanNotifySpool(const HString& application) {
 
 void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
   for (const SpoolFile& file : files) {
-    if (file.alert.IsValid()) Dispatch(file.alert, FindEvent(file.event)->action);
+    if (file.alert.IsValid() && !Handle(file)) continue;
     HUniversalFileItem handled = notify::MakeSpoolItem(file.name);
     handled.AddUserID(RequireLoginId());
     handled.Append(file.bytes);

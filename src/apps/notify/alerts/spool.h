@@ -52,6 +52,7 @@ bool WriteExternalNotifyDeleteSpool(const HString& unique_id, const HString& app
 
 // Takes in what waits for the user of this moment: at most 100 files, of all applications or of one
 // ("Message", "Mention", "Calendar", "Library", "SimpleReply"). They are removed after the commit.
+// One that cannot be handled is logged and waits for an hour; the others are taken in.
 //
 // It marks "Personal" for writing, and takes nothing when that store can only be read. Without
 // files it changes nothing. HServerException 10102 when nobody is logged in.
@@ -73,7 +74,8 @@ HString GetNotifySpoolDirectory();
 // The files that come next, in the order in which they must be handled. Those that cannot be read
 // and those that this request has handled are passed over.
 std::vector<SpoolFile> ScanNotifySpool(const HString& application = {});
-// Hands each valid alert to its application, and has every file removed after the commit.
+// Hands each valid alert to its application, and has the files removed after the commit, but for
+// those that could not be handled.
 void ProcessNotifySpoolFiles(std::span<const SpoolFile> files);
 // The number that the third part of a file's name begins with, or 0: for a record, its library.
 uint32_t GetSpoolFileItemID(const HString& file_name);

@@ -12,6 +12,7 @@
 #include "apps/notify/stamps.h"
 #include "apps/notify/storage.h"
 #include "objectdb/stores/database.h"
+#include "server/absent_stores.h"
 #include "system/data_system.h"
 #include "system/modules.h"
 
@@ -33,13 +34,22 @@ int32_t Count(const Kind& kind, const std::vector<HObject*>& entries,
   const auto is_valid = GetRow(kind.application).is_valid;
   if (!is_valid) return 0;
   const bool removes_invalid = filter.check == NotificationCheck::kValidate;
-  const bool validates = removes_invalid || kind.application == Application::kMessage;
+  bool validates = removes_invalid || kind.application == Application::kMessage;
+  // What cannot be looked up now counts, and stays.
+  const auto is_known_invalid = [&](HObject& entry) {
+    bool holds = true;
+    if (validates) {
+      validates = ReadIfThere(HString::Formatted("notifications of %s", kind.module),
+                              [&] { holds = is_valid(entry); });
+    }
+    return !holds;
+  };
   std::set<ItemIds> counted;
   for (HObject* entry : entries) {
     const ItemIds item = GetItemIds(*entry, kind);
     // Looking an event up is dear, and one notification that holds is enough to count it.
     if (kind.application == Application::kSchedule && counted.contains(item)) continue;
-    if (validates && !is_valid(*entry)) {
+    if (is_known_invalid(*entry)) {
       if (removes_invalid) RemoveNotification(GetNotificationList(), entry->GetOID());
     } else if (!filter.since || GetSeconds(*entry, "MTime") >= *filter.since) {
       counted.insert(item);

@@ -6,6 +6,7 @@
 #include "dbapp/core/library.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/relation.h"
+#include "server/absent_stores.h"
 #include "server/stored.h"
 
 using namespace dbapp;
@@ -41,7 +42,12 @@ HObject* HDBFieldRelation::GetObject(const char* name) {
 
 HTarget* HDBFieldRelation::GetRelatedRoot() {
   HDBDatabase* entry = FindLibrary(GetRelatedLibraryId());
-  return entry ? &entry->OpenInnerDatabase(LibraryMode::kRead) : nullptr;
+  HTarget* root = nullptr;
+  if (entry) {
+    ReadIfThere(HString::Formatted("relation to library %lu", entry->GetOID()),
+                [&] { root = &entry->OpenInnerDatabase(LibraryMode::kRead); });
+  }
+  return root;
 }
 
 HDBField* HDBFieldRelation::GetRelatedField() {
@@ -57,9 +63,9 @@ HDBField* HDBFieldRelation::GetSourceField() {
 bool HDBFieldRelation::IsUsable() {
   HDBDatabase* entry = FindLibrary(GetRelatedLibraryId());
   if (!entry || IsLibraryDeleted(*entry) || dbapp::IsLibraryBroken(entry->GetOID())) return false;
-  HTarget& root = entry->OpenInnerDatabase(LibraryMode::kRead);
-  return root.GetDatabase() != GetDatabase() &&
-         CanReadPart(entry->GetOID(), root, CreatorRights::kCount) &&
+  HTarget* root = GetRelatedRoot();
+  return root && root->GetDatabase() != GetDatabase() &&
+         CanReadPart(entry->GetOID(), *root, CreatorRights::kCount) &&
          IsThereAndReadable(entry->GetRelation(HDBDatabase::kParent)) &&
          IsThereAndReadable(GetRelatedField()) && IsThereAndReadable(GetSourceField());
 }

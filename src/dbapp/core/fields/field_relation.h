@@ -28,14 +28,14 @@ class HDBFieldRelation : public HTarget {
   HObject* GetObject(const char* name) override;
 
   uint32_t GetRelatedLibraryId() { return GetProperty(kRelatedLibrary).GetDWord(); }
-  // Opened for reading; null when there is no such library.
+  // Opened for reading; null when there is no such library, or its store is away.
   HTarget* GetRelatedRoot();
   // The key field there, and the one here; null for one that is gone.
   HDBField* GetRelatedField();
   HDBField* GetSourceField();
 
-  // Whether the visitor may follow it: it leads to another library that is not deleted, of which he
-  // may read the folder and at least his own records, and he may read both key fields.
+  // Whether the visitor can follow it: it leads to another library that is there, of which he may
+  // read the folder and at least his own records, and he may read both key fields.
   bool IsUsable();
   bool IsUsableForList() { return IsUsable(); }
 };

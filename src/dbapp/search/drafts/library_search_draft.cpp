@@ -14,6 +14,7 @@ using namespace dbapp;
 namespace {
 
 constexpr size_t kCountLines = 2;
+constexpr char kMissed = '?';
 
 struct OpenDrafts {
   std::map<HString, HDBLibrarySearchDraft*> by_key;
@@ -57,7 +58,13 @@ HDBLibrarySearchDraft::HDBLibrarySearchDraft(const HString& key) : key_(key) {
   if (lines.size() < kCountLines) return;
   library_count_ = HValue(lines[0]).GetLong();
   searched_count_ = HValue(lines[1]).GetLong();
-  for (const HString& line : std::span(lines).subspan(kCountLines)) AddId(HValue(line).GetDWord());
+  for (const HString& line : std::span(lines).subspan(kCountLines)) {
+    if (line.GetFirstChar() == kMissed) {
+      AddMissed(HValue(line.MidFrom(1)).GetDWord());
+    } else {
+      AddId(HValue(line).GetDWord());
+    }
+  }
 }
 
 HValue HDBLibrarySearchDraft::GetProperty(const char* name) {
@@ -70,19 +77,28 @@ HValue HDBLibrarySearchDraft::GetProperty(const char* name) {
 }
 
 HObject* HDBLibrarySearchDraft::GetObject(const char* name) {
-  return name && IsSameName(name, "dids") ? &hits_ : nullptr;
+  constexpr Named<HDBLibrarySearchIDs HDBLibrarySearchDraft::*> kLists[] = {
+      {"dids", &HDBLibrarySearchDraft::hits_},
+      {"missed", &HDBLibrarySearchDraft::missed_},
+  };
+  const auto* list = FindNamed(kLists, name);
+  return list ? &(this->**list) : nullptr;
 }
 
 void HDBLibrarySearchDraft::Restart(int32_t library_count) {
   library_count_ = library_count;
   searched_count_ = 0;
   hits_.Clear();
+  missed_.Clear();
 }
 
 void HDBLibrarySearchDraft::Save() const {
   DraftLines lines = {HString::Formatted("%d", library_count_),
                       HString::Formatted("%d", searched_count_)};
   for (const uint32_t library : GetHits()) lines.push_back(HString::Formatted("%lu", library));
+  for (const uint32_t library : missed_.GetIds()) {
+    lines.push_back(HString::Formatted("%c%lu", kMissed, library));
+  }
   WriteDraftFileOfKey(key_, lines);
 }
 

@@ -26,7 +26,7 @@ class HDBLibrarySearchIDs : public HObject, public HVector {
 };
 
 // Between two requests it lies in the file of its key (HDBTempFileKey): the two counts, then the
-// hits, one number a line.
+// hits, one number a line. A library whose store was away has a "?" before its number.
 class HDBLibrarySearchDraft : public HObject, public HDBObjectCreator {
  public:
   // An empty one with a new key.
@@ -36,7 +36,7 @@ class HDBLibrarySearchDraft : public HObject, public HDBObjectCreator {
 
   // "LibCount" tells how many libraries the search covers, "Count" how many it has been through.
   HValue GetProperty(const char* name) override;
-  // "dids" are the hits.
+  // "dids" are the hits, "missed" the libraries that could not be searched.
   HObject* GetObject(const char* name) override;
 
   const HString& GetKey() const { return key_; }
@@ -46,6 +46,7 @@ class HDBLibrarySearchDraft : public HObject, public HDBObjectCreator {
   void Restart(int32_t library_count);
   void CountSearched() { ++searched_count_; }
   void AddId(uint32_t library) { hits_.AddId(library); }
+  void AddMissed(uint32_t library) { missed_.AddId(library); }
 
   // See WriteDraftFileOfKey.
   void Save() const;
@@ -55,6 +56,7 @@ class HDBLibrarySearchDraft : public HObject, public HDBObjectCreator {
   int32_t library_count_ = 0;
   int32_t searched_count_ = 0;
   HDBLibrarySearchIDs hits_;
+  HDBLibrarySearchIDs missed_;
 };
 
 // The page's one draft of that key, read from its file at the first call.

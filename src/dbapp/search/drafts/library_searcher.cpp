@@ -7,6 +7,7 @@
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/search/drafts/library_search_draft.h"
 #include "foundation/page_state.h"
+#include "server/absent_stores.h"
 #include "server/stored.h"
 #include "system/data_system.h"
 
@@ -94,17 +95,22 @@ uint32_t HDBLibrarySearcher::Scan(const LibrarySearchRequest& request,
   for (const uint32_t library : libraries) {
     if (IsLibraryDeletedById(library)) continue;
     const LibraryVisit visit(library);
-    const bool searches_records = request.in_records && MayRead(library);
-    if (searches_records && library != libraries.front() &&
-        CurrentTimeStamp() - start > kSecondsPerStep) {
+    bool is_too_late = false;
+    const bool is_there = ReadIfThere(HString::Formatted("search in library %lu", library), [&] {
+      const bool searches_records = request.in_records && MayRead(library);
+      is_too_late = searches_records && library != libraries.front() &&
+                    CurrentTimeStamp() - start > kSecondsPerStep;
+      if (!is_too_late && (MatchesEntry(GetLibrary(library)) ||
+                           (searches_records && HasRecordWith(library, request.text)))) {
+        draft.AddId(library);
+      }
+    });
+    if (is_too_late) {
       draft.Save();
       return library;
     }
+    if (!is_there) draft.AddMissed(library);
     draft.CountSearched();
-    if (MatchesEntry(GetLibrary(library)) ||
-        (searches_records && HasRecordWith(library, request.text))) {
-      draft.AddId(library);
-    }
   }
   draft.Save();
   return 0;

@@ -9,6 +9,7 @@
 #include "dbapp/search/mail/record_value_text.h"
 #include "dbapp/search/notices/record_alerts.h"
 #include "dbapp/search/notices/record_notices.h"
+#include "server/absent_stores.h"
 #include "server/stored.h"
 #include "system/personal_logic.h"
 
@@ -77,9 +78,12 @@ HString GetRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t recor
   HDBDatabase& entry = GetLibrary(library);
   const HString name = entry.GetProperty("Name").GetString();
   if (record == 0) return name;
-  const HString title =
-      FindRecordTitle(notice.GetProperty("Subject").GetString(), entry, record)
-          .value_or(HString::Formatted("%s %lu", entry.GetUnitNumberName(), record));
+  HString title;
+  const bool is_there = ReadIfThere(HString::Formatted("title of a record of %s", name), [&] {
+    title = FindRecordTitle(notice.GetProperty("Subject").GetString(), entry, record)
+                .value_or(HString::Formatted("%s %lu", entry.GetUnitNumberName(), record));
+  });
+  if (!is_there) title = kNotShownNow;
   return title.IsEmpty() ? name : HString::Formatted("%s - %s", title, name);
 }
 

@@ -1,7 +1,6 @@
 #include "dbapp/search/notices/reminders.h"
 
 #include <bit>
-#include <system_error>
 #include <vector>
 
 #include "apps/notify/alerts/alert_manager.h"
@@ -20,6 +19,7 @@
 #include "foundation/text/text_functions.h"
 #include "objectdb/stores/database.h"
 #include "platform/file_system.h"
+#include "server/absent_stores.h"
 #include "server/paths.h"
 #include "server/resources.h"
 #include "server/stored.h"
@@ -161,6 +161,11 @@ std::vector<uint32_t> ListMemberIds(HCollection* list) {
   return ids;
 }
 
+HString Describe(const HThrown& failure) {
+  return failure.message.IsEmpty() ? HString::Formatted("error %ld", failure.code)
+                                   : failure.message;
+}
+
 void LogFailure(uint32_t library, const HString& reason) {
   WriteErrorLog(HString::Formatted("reminders of library %lu not sent: %s", library, reason));
 }
@@ -178,12 +183,15 @@ bool RunDatabaseReminders(uint32_t library) {
     return GetLibraryRoot(library, LibraryMode::kRead);
   };
   for (const uint32_t id : ListMemberIds(GetLibraryReminderConditions(open_root()))) {
-    HTarget& root = open_root();
-    HDBNotificationConditionList* rules = GetLibraryReminderConditions(root);
-    if (!rules) return false;
-    HDBNotificationCondition* rule = rules->FindPart(id);
-    if (!rule || !rule->IsValid()) continue;
-    Reminder(root, *rule).Send();
+    const std::optional<HThrown> failure = TryApart([&] {
+      HTarget& root = open_root();
+      HDBNotificationConditionList* rules = GetLibraryReminderConditions(root);
+      HDBNotificationCondition* rule = rules ? rules->FindPart(id) : nullptr;
+      if (rule && rule->IsValid()) Reminder(root, *rule).Send();
+    });
+    if (failure) {
+      LogFailure(library, HString::Formatted("rule %lu: %s", id, Describe(*failure)));
+    }
     HQXDataSystem::GetInstance().CloseDatabaseById(library);
     CommitAlertFiles();
   }
@@ -233,15 +241,8 @@ void dbapp::RunAllReminders() {
   const std::vector<uint32_t> libraries = ListMemberIds(&GetRemindDatabases());
   for (const uint32_t library : libraries) {
     system.CloseStores();
-    try {
-      RunDatabaseReminders(library);
-    } catch (const HException& error) {
-      LogFailure(library, error.GetMessage());
-    } catch (int32_t code) {
-      LogFailure(library, HString::Formatted("error %ld", code));
-    } catch (const std::system_error& error) {
-      LogFailure(library, error.what());
-    }
+    const auto failure = TryApart([library] { RunDatabaseReminders(library); });
+    if (failure) LogFailure(library, Describe(*failure));
   }
   system.CloseStores();
 }

@@ -12,7 +12,7 @@
 class HDBIndexMap;
 
 // Sends a library's reminders, at most 500 for each rule, unless they have been sent this day.
-// False when another process is at it, and when the rules go meanwhile.
+// False when another process is at it. A rule that fails is logged, and the others run.
 //
 // This is for jobs: after each rule the library is closed, and the alerts are written at once. A
 // run that is cut off begins again next time, and its alerts take the place of those that it had
