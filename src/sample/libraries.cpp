@@ -5,9 +5,9 @@
 #include "dbapp/schema/catalogue/trash.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/folders/folder_changes.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/tasks/task_settings.h"
 #include "dbapp/schema/views/defaults.h"
-#include "dbapp/schema/views/query.h"
 #include "dbapp/values/comments/comment_settings.h"
 #include "sample/library_builder.h"
 

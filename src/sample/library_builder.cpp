@@ -10,7 +10,7 @@
 #include "dbapp/schema/fields/field_changes.h"
 #include "dbapp/schema/folders/folder.h"
 #include "dbapp/schema/notices/notification_settings.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/views/view_changes.h"
 #include "dbapp/values/editing/form_record_editor.h"
 

@@ -4,8 +4,8 @@
 #include "dbapp/core/access/rights.h"
 #include "dbapp/core/errors.h"
 #include "dbapp/schema/forms/form_view.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/views/defaults.h"
-#include "dbapp/schema/views/query.h"
 #include "dbapp/schema/views/scripts.h"
 #include "dbapp/schema/views/view.h"
 

@@ -1,9 +1,9 @@
 #include "dbapp/core/access/rights.h"
 
 #include "dbapp/schema/catalogue/trash.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/records/record_removal.h"
 #include "dbapp/schema/test_library.h"
-#include "dbapp/schema/views/query.h"
 #include "dbapp/search/drafts/search_draft.h"
 #include "system/data_system.h"
 

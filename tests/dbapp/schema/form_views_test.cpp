@@ -1,8 +1,7 @@
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/forms/form_view.h"
 #include "dbapp/schema/forms/form_view_changes.h"
-#include "dbapp/schema/unreached/cell_style.h"
 #include "dbapp/schema/unreached/form_layout.h"
-#include "dbapp/schema/views/condition_formats.h"
 #include "library_design.h"
 
 using namespace dbapp;

@@ -2,7 +2,7 @@
 #include "dbapp/schema/catalogue/log_settings.h"
 #include "dbapp/schema/forms/form_view.h"
 #include "dbapp/schema/library_design.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/search/logs/log_files.h"
 #include "dbapp/search/logs/log_writers.h"

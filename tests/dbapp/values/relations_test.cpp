@@ -1,6 +1,6 @@
 #include "dbapp/core/fields/field_relation.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/library_design.h"
-#include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/values/getters/getter_factory.h"
 #include "dbapp/values/relations/lookup.h"
 #include "dbapp/values/relations/relation_changes.h"

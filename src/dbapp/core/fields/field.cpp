@@ -42,6 +42,8 @@ HValue HDBField::GetProperty(const char* name) {
   static constexpr Named<HValue (*)(HDBField&)> kProperties[] = {
       {"EnableRead", [](HDBField& field) { return HValue(IsPartReadable(field) ? 1 : 0); }},
       {"EnableWrite", [](HDBField& field) { return HValue(IsPartWritable(field) ? 1 : 0); }},
+      {"ShownAs", [](HDBField& field) { return HValue(GetShownName(field.GetTypeCode())); }},
+      {"EnteredAs", [](HDBField& field) { return HValue(GetEnteredName(field.GetTypeCode())); }},
       {"OrderedBy", [](HDBField& field) { return HValue(GetOrderName(GetTypeOfOrder(field))); }},
   };
   if (const auto* get = FindNamed(kProperties, name)) return (*get)(*this);

@@ -32,7 +32,8 @@ class HDBField : public HTarget {
   using HTarget::HTarget;
   const char* GetClassName() const override { return kClassName; }
 
-  // Pages also read "EnableRead" and "EnableWrite", 1 or 0, and "OrderedBy" (dbapp::GetOrderName),
+  // Pages also read "EnableRead" and "EnableWrite", 1 or 0, and what the type is like: "ShownAs",
+  // "EnteredAs" and "OrderedBy" (field_type.h),
   HValue GetProperty(const char* name) override;
   // and the children "ChangableTypes", a list of names, and "LookupField".
   HObject* GetObject(const char* name) override;

@@ -14,6 +14,8 @@ constexpr char kByTime[] = "Time";
 
 struct TypeRules {
   const char* name;
+  const char* shown;
+  const char* entered;
   const char* order;
   SetOf<FieldTrait> traits;
   // The types that a field can be given, mostly with its own.
@@ -29,6 +31,8 @@ constexpr FieldTypes kChoiceKeys = {kString, kURL, kRadio, kSelect, kUser, kImag
 constexpr ByFieldType<TypeRules> kTypes({
     {kString,
      {.name = "String",
+      .shown = "Text",
+      .entered = "Text",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kGroupsTotals, kGroupsGraphs,
                  kHasFont, kHasColor, kMayBeCut, kMayWrap, kMayLookUp, kMayBeRelated},
@@ -37,6 +41,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kString, kURL, kRadio, kSelect, kUser, kImage, kNumbering, kCheckBoxList}}},
     {kText,
      {.name = "Text",
+      .shown = "Text",
+      .entered = "Text",
       .order = kByText,
       .traits = {kMayBeRequired, kMayBeReused, kHasFont, kHasColor, kMayBeCut, kMayWrap, kHasMarkup,
                  kMayLookUp, kMayBeRelated},
@@ -44,6 +50,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .copies_to = {kText}}},
     {kNumber,
      {.name = "Number",
+      .shown = "Number",
+      .entered = "Text",
       .order = kBySize,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kMayBeSummed, kGroupsTotals,
                  kGroupsGraphs, kHasFont, kHasColor, kStaysOnOneLine, kMayLookUp, kMayBeRelated},
@@ -52,6 +60,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kNumber, kCalc}}},
     {kURL,
      {.name = "URL",
+      .shown = "Text",
+      .entered = "Text",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kGroupsTotals, kGroupsGraphs,
                  kHasFont, kMayWrap, kMayLookUp, kMayBeRelated},
@@ -60,12 +70,16 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = kAddresses}},
     {kBoolean,
      {.name = "Boolean",
+      .shown = "Truth",
+      .entered = "Truth",
       .order = "Truth",
       .traits = {kMayBeReused, kGroupsTotals, kGroupsGraphs, kMayLookUp, kMayBeRelated},
       .changes_to = {kBoolean},
       .copies_to = {kBoolean}}},
     {kRadio,
      {.name = "Radio",
+      .shown = "Text",
+      .entered = "Choice",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kGroupsTotals, kGroupsGraphs, kHasFont,
                  kHasColor, kMayWrap, kMayBeRelated},
@@ -74,6 +88,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = kChoiceKeys}},
     {kSelect,
      {.name = "Select",
+      .shown = "Text",
+      .entered = "Text",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kGroupsTotals, kGroupsGraphs, kHasFont,
                  kHasColor, kMayWrap, kMayBeRelated},
@@ -82,6 +98,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = kChoiceKeys}},
     {kUser,
      {.name = "User",
+      .shown = "Text",
+      .entered = "Text",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kGroupsTotals, kGroupsGraphs,
                  kHasFont, kHasColor, kMayWrap, kMayBeRelated},
@@ -90,6 +108,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kString, kRadio, kSelect, kUser}}},
     {kDate,
      {.name = "Date",
+      .shown = "Time",
+      .entered = "Text",
       .order = kByTime,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kGroupsTotals, kGroupsGraphs,
                  kHasFont, kHasColor, kStaysOnOneLine, kMayLookUp, kMayBeRelated},
@@ -98,6 +118,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kDate}}},
     {kTime,
      {.name = "Time",
+      .shown = "Time",
+      .entered = "Text",
       .order = kByTime,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kGroupsTotals, kGroupsGraphs, kHasFont,
                  kHasColor, kStaysOnOneLine, kMayLookUp, kMayBeRelated},
@@ -106,6 +128,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kTime}}},
     {kDateTime,
      {.name = "DateTime",
+      .shown = "Time",
+      .entered = "Text",
       .order = kByTime,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kGroupsTotals, kGroupsGraphs,
                  kHasFont, kHasColor, kStaysOnOneLine, kMayLookUp, kMayBeRelated},
@@ -114,12 +138,16 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kDateTime}}},
     {kFile,
      {.name = "File",
+      .shown = "Files",
+      .entered = "Files",
       .order = kByText,
       .traits = {kMayBeRequired, kMayBeReused, kHasFont, kMayWrap, kHasImageSize, kMayBeRelated},
       .changes_to = {kFile},
       .copies_to = {kFile}}},
     {kImage,
      {.name = "Image",
+      .shown = "Text",
+      .entered = "Text",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeUnique, kGroupsTotals, kGroupsGraphs,
                  kHasImageSize, kStaysOnOneLine, kMayLookUp, kMayBeRelated},
@@ -128,6 +156,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = kAddresses}},
     {kCalc,
      {.name = "Calc",
+      .shown = "Number",
+      .entered = "",
       .order = kBySize,
       .traits = {kSorts, kMayBeSummed, kGroupsTotals, kGroupsGraphs, kHasFont, kHasColor,
                  kStaysOnOneLine, kMayBeRelated},
@@ -135,12 +165,16 @@ constexpr ByFieldType<TypeRules> kTypes({
       .copies_to = {kString, kText, kNumber}}},
     {kNumbering,
      {.name = "Numbering",
+      .shown = "Text",
+      .entered = "",
       .order = kByText,
       .traits = {kSorts, kHasFont, kHasColor, kMayWrap, kMayBeRelated},
       .changes_to = {kString, kText, kNumbering},
       .copies_to = {kString, kText}}},
     {kTimeSpan,
      {.name = "TimeSpan",
+      .shown = "Time",
+      .entered = "Text",
       .order = kBySize,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kMayBeSummed, kGroupsTotals, kGroupsGraphs,
                  kHasFont, kHasColor, kMayWrap, kMayLookUp, kMayBeRelated},
@@ -149,6 +183,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kTimeSpan}}},
     {kTimeCalc,
      {.name = "TimeCalc",
+      .shown = "TimeResult",
+      .entered = "",
       .order = kByText,
       .traits = {kSorts, kGroupsTotals, kGroupsGraphs, kHasFont, kHasColor, kMayWrap,
                  kMayBeRelated},
@@ -156,26 +192,36 @@ constexpr ByFieldType<TypeRules> kTypes({
       .copies_to = {kString, kText}}},
     {kRelation,
      {.name = "Relation",
+      .shown = "Related",
+      .entered = "",
       .order = kByText,
       .traits = {kHasFont, kHasColor, kMayBeCut, kMayWrap, kHasMarkup},
       .changes_to = {kRelation}}},
     {kAppAddress,
      {.name = "AppAddress",
+      .shown = "Item",
+      .entered = "",
       .order = kByText,
       .traits = {kMayBeRequired, kMayBeReused, kGroupsTotals, kGroupsGraphs, kHasFont, kHasColor,
                  kMayWrap}}},
     {kAppFile,
      {.name = "AppFile",
+      .shown = "Item",
+      .entered = "",
       .order = kByText,
       .traits = {kMayBeRequired, kMayBeReused, kGroupsTotals, kGroupsGraphs, kHasFont, kHasColor,
                  kMayWrap}}},
     {kCountButton,
      {.name = "CountButton",
+      .shown = "Presses",
+      .entered = "",
       .order = kBySize,
       .traits = {kSorts, kMayBeRequired, kMayBeSummed, kGroupsTotals, kGroupsGraphs, kHasFont,
                  kHasColor, kMayWrap}}},
     {kCurTimeCalc,
      {.name = "CurTimeCalc",
+      .shown = "CurrentTime",
+      .entered = "",
       .order = kBySize,
       .traits = {kSorts, kGroupsTotals, kGroupsGraphs, kHasFont, kHasColor, kMayWrap,
                  kMayBeRelated},
@@ -183,6 +229,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .copies_to = {kString, kText}}},
     {kCheckBoxList,
      {.name = "CheckBoxList",
+      .shown = "Choices",
+      .entered = "Choices",
       .order = kByText,
       .traits = {kSorts, kMayBeRequired, kMayBeReused, kGroupsGraphs, kHasFont, kHasColor, kMayWrap,
                  kMayBeRelated},
@@ -191,7 +239,8 @@ constexpr ByFieldType<TypeRules> kTypes({
       .is_key_of = {kString, kCheckBoxList}}},
 });
 
-constexpr TypeRules kNoType = {.name = nullptr, .order = kByText, .traits = {}};
+constexpr TypeRules kNoType = {
+    .name = nullptr, .shown = "", .entered = "", .order = kByText, .traits = {}};
 
 const TypeRules& GetRules(HDBFieldType type) {
   const TypeRules* rules = kTypes.Find(type);
@@ -230,5 +279,9 @@ bool dbapp::MayChangeType(HDBFieldType from, HDBFieldType to) {
 bool dbapp::MayCopyType(HDBFieldType from, HDBFieldType to) {
   return GetRules(from).copies_to.Has(to);
 }
+
+const char* dbapp::GetShownName(HDBFieldType type) { return GetRules(type).shown; }
+
+const char* dbapp::GetEnteredName(HDBFieldType type) { return GetRules(type).entered; }
 
 const char* dbapp::GetOrderName(HDBFieldType type) { return GetRules(type).order; }

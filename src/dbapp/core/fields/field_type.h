@@ -144,6 +144,12 @@ bool MayChangeType(HDBFieldType from, HDBFieldType to);
 // Whether copies of records may take the values of the first type into a field of the second.
 bool MayCopyType(HDBFieldType from, HDBFieldType to);
 
+// As what pages show its values: "Text", "Number", "Time", "TimeResult" and "CurrentTime" (of a
+// calculation), "Truth", "Choices", "Files", "Item" (of another application), "Related" or
+// "Presses". And by what a form enters them: "Text" for an input of its own, "Truth", "Choice",
+// "Choices" or "Files"; "" when it does not.
+const char* GetShownName(HDBFieldType type);
+const char* GetEnteredName(HDBFieldType type);
 // By what an order goes that a list has from such a field: "Text", "Size", "Time" or "Truth".
 const char* GetOrderName(HDBFieldType type);
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dbapp/core/text/keywords.h"
-#include "dbapp/schema/views/condition_formats.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "objectdb/trees/number_maps.h"
 #include "server/stored.h"
 

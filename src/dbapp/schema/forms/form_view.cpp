@@ -8,9 +8,8 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/names.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/formats/view_format.h"
-#include "dbapp/schema/unreached/cell_style.h"
-#include "dbapp/schema/views/condition_formats.h"
 #include "objectdb/trees/number_maps.h"
 
 using namespace dbapp;
@@ -22,10 +21,38 @@ constexpr char kDividerType[] = "DividerType";
 constexpr char kMemo[] = "Memo";
 constexpr char kMemoHtml[] = "MemoHtml";
 
+// Of an item's style.
+constexpr char kAlign[] = "Align";
+constexpr char kVerticalAlign[] = "VAlign";
+constexpr char kNoWrap[] = "NoWrap";
+constexpr char kSize[] = "Size";
+constexpr char kColor[] = "Color";
+constexpr char kBackground[] = "BgColor";
+constexpr char kBold[] = "Bold";
+constexpr char kItalic[] = "Italic";
+constexpr char kUnderline[] = "Underline";
+constexpr char kThumbnail[] = "Thumbnail";
+constexpr char kWidth[] = "Width";
+constexpr char kHeight[] = "Height";
+constexpr char kDateTimeType[] = "DateTimeType";
+
 // Empty for what is no built-in item.
 HString GetBuiltinFormatKey(HDBRecordInfo::Code item) {
   if (item < HDBRecordInfo::kNumber || item > HDBRecordInfo::kModifier) return {};
   return HString("Format") + HDBFormView::kBuiltinItems[item - HDBRecordInfo::kNumber];
+}
+
+void SetCell(HObject& style, const CellStyle::Cell& cell) {
+  style.SetPropertyString(kAlign, cell.align);
+  style.SetPropertyString(kVerticalAlign, cell.vertical_align);
+  SetFlag(style, kNoWrap, cell.no_wrap);
+  style.SetPropertyDWord(kSize, cell.size);
+  style.SetPropertyString(kColor, cell.color);
+  style.SetPropertyString(kBackground, cell.background);
+}
+
+void CopyCell(HObject& target, HObject& source) {
+  CopyProperties(target, source, {kAlign, kVerticalAlign, kNoWrap, kSize, kColor, kBackground});
 }
 
 void CopyStyleAndRules(HObject& target, HObject& source) {
@@ -34,6 +61,39 @@ void CopyStyleAndRules(HObject& target, HObject& source) {
 }
 
 }  // namespace
+
+HTarget& GetFieldNameStyle(HObject& style) { return GetOrCreateChild<HTarget>(style, "FieldName"); }
+
+HTarget& GetCommentStyle(HObject& style) { return GetOrCreateChild<HTarget>(style, "Comment"); }
+
+void SetCellStyle(HObject& style, const CellStyle& settings) {
+  SetCell(GetFieldNameStyle(style), settings.label);
+  SetCell(style, settings.value);
+  SetFlag(style, kBold, settings.bold);
+  SetFlag(style, kItalic, settings.italic);
+  SetFlag(style, kUnderline, settings.underline);
+  if (settings.image) {
+    SetFlag(style, kThumbnail, settings.image->thumbnail);
+    style.SetProperty(kWidth, ToLength(settings.image->width));
+    style.SetProperty(kHeight, ToLength(settings.image->height));
+  }
+  if (settings.date_time_type) style.SetPropertyString(kDateTimeType, *settings.date_time_type);
+
+  HTarget& comment = GetCommentStyle(style);
+  comment.SetPropertyString(kVerticalAlign, settings.comment.vertical_align);
+  comment.SetPropertyDWord(kSize, settings.comment.size);
+  comment.SetPropertyString(kColor, settings.comment.color);
+}
+
+void CopyCellStyle(HObject& target, HObject& source) {
+  CopyCell(target, source);
+  CopyProperties(target, source,
+                 {kBold, kItalic, kUnderline, kThumbnail, kWidth, kHeight, kDateTimeType});
+  CopyCell(GetFieldNameStyle(target), GetFieldNameStyle(source));
+  CopyProperties(GetCommentStyle(target), GetCommentStyle(source), {kVerticalAlign, kSize, kColor});
+}
+
+void dbapp::KeepLabelUnwrapped(HObject& style) { SetFlag(GetFieldNameStyle(style), kNoWrap, true); }
 
 void SetDividerFields(HObject& divider, uint32_t type, const HString& memo,
                       const HString& memo_html) {

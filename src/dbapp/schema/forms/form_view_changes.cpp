@@ -6,7 +6,6 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/unreached/cell_style.h"
 
 using namespace dbapp;
 

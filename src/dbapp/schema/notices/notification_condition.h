@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "dbapp/schema/notices/recipients.h"
-#include "dbapp/schema/views/value_test.h"
+#include "dbapp/schema/queries/value_test.h"
 #include "objectdb/search/library_row_set.h"
 
 class HRecord;

@@ -15,7 +15,7 @@
 #include "dbapp/core/text/keywords.h"
 #include "dbapp/core/text/number_text.h"
 #include "dbapp/core/text/span_text.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "foundation/text/string_search.h"
 #include "server/stored.h"
 

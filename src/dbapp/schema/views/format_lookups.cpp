@@ -72,10 +72,6 @@ HDBConditionFormats& GetOrCreateFormViewItemConditionFormatsById(uint32_t librar
   return GetLibraryFormView(GetLibraryRoot(library), form_view).GetOrCreateBuiltinConditions(item);
 }
 
-HDBRowConditionFormats& GetOrCreateRowConditionFormats(HDBView& view) {
-  return GetOrCreateChild<HDBRowConditionFormats>(view, kRowFormatsKey);
-}
-
 HDBRowConditionFormats& GetViewRowConditionFormatsById(uint32_t library, uint32_t view) {
   return GetOrCreateRowConditionFormats(GetView(GetLibraryRoot(library), view));
 }

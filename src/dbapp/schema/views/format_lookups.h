@@ -4,14 +4,10 @@
 
 #include <cstdint>
 
-#include "dbapp/schema/views/condition_formats.h"
+#include "dbapp/schema/formats/condition_formats.h"
 
 class HDBField;
 class HDBView;
-
-namespace dbapp {
-inline constexpr char kRowFormatsKey[] = "RowConditionFormats";
-}  // namespace dbapp
 
 HDBConditionFormats& GetOrCreateViewFieldConditionFormats(HDBView& view, HDBField& field);
 HDBConditionFormats* GetViewFieldConditionFormats(uint32_t library, uint32_t view, uint32_t field);
@@ -36,7 +32,6 @@ HDBConditionFormats& GetOrCreateFormViewItemConditionFormatsById(uint32_t librar
                                                                  uint32_t form_view,
                                                                  HDBRecordInfo::Code item);
 
-HDBRowConditionFormats& GetOrCreateRowConditionFormats(HDBView& view);
 // This makes the list when it is missing.
 HDBRowConditionFormats& GetViewRowConditionFormatsById(uint32_t library, uint32_t view);
 // This makes nothing, and answers null for an unknown view too.

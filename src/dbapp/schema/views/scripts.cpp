@@ -5,7 +5,7 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/indexes/sort_definitions.h"
 #include "dbapp/core/library.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/views/view.h"
 #include "foundation/text/text_checks.h"
 

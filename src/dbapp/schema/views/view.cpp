@@ -7,9 +7,9 @@
 #include "dbapp/core/indexes/field_index.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/names.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/formats/view_format.h"
 #include "dbapp/schema/forms/form_view.h"
-#include "dbapp/schema/views/format_lookups.h"
 
 using namespace dbapp;
 

@@ -6,7 +6,7 @@
 #include "dbapp/core/fields/time_calculator.h"
 #include "dbapp/core/records/records.h"
 #include "dbapp/core/text/span_text.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/search/conditions/comment_conditions.h"
 #include "dbapp/search/conditions/date_conditions.h"
 #include "dbapp/values/comments/comment_settings.h"

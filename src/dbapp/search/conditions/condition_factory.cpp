@@ -1,7 +1,7 @@
 #include "dbapp/search/conditions/condition_factory.h"
 
 #include "dbapp/core/library.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/search/conditions/any_field_conditions.h"
 #include "dbapp/search/conditions/condition_sets.h"
 #include "dbapp/search/conditions/query_conditions.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dbapp/schema/views/condition_formats.h"
+#include "dbapp/schema/formats/condition_formats.h"
 
 void HDBSearchConditionSet::Add(std::unique_ptr<HDBSearchCondition> condition) {
   if (condition) members_.push_back(std::move(condition));

@@ -2,8 +2,8 @@
 
 #include "dbapp/core/access/rights.h"
 #include "dbapp/core/library.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/notices/notification_condition.h"
-#include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/search/conditions/condition_factory.h"
 #include "dbapp/search/conditions/rule_conditions.h"
 

@@ -6,7 +6,7 @@
 #include "dbapp/core/library.h"
 #include "dbapp/core/text/date_text.h"
 #include "dbapp/core/text/number_text.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/search/conditions/any_field_conditions.h"
 #include "dbapp/search/conditions/date_conditions.h"
 #include "dbapp/search/conditions/number_conditions.h"

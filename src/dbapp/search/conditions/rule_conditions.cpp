@@ -1,8 +1,8 @@
 #include "dbapp/search/conditions/rule_conditions.h"
 
 #include "dbapp/core/fields/field.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/notices/notification_condition.h"
-#include "dbapp/schema/views/condition_formats.h"
 #include "dbapp/search/conditions/comparison.h"
 #include "dbapp/search/conditions/date_conditions.h"
 #include "dbapp/search/conditions/number_conditions.h"

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <deque>
 
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/search/drafts/draft_file.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/search/search_draft_condition.h"

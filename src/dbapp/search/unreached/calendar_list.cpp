@@ -8,8 +8,8 @@
 #include "dbapp/core/fields/time_calculator.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/records/records.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/records/record_list.h"
-#include "dbapp/schema/views/query.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/getters/value_getter.h"
 

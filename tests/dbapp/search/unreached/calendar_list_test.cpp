@@ -2,7 +2,7 @@
 
 #include "dbapp/core/indexes/field_index.h"
 #include "dbapp/schema/library_design.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 #include "dbapp/schema/views/view.h"
 
 using namespace dbapp;

@@ -4,7 +4,7 @@
 #include "dbapp/core/fields/time_calculator.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/records/record.h"
-#include "dbapp/schema/views/condition_formats.h"
+#include "dbapp/schema/formats/condition_formats.h"
 #include "dbapp/schema/views/view.h"
 #include "dbapp/values/relations/relation_links.h"
 #include "dbapp/values/unreached/viewers/css_class_name.h"

@@ -1,4 +1,4 @@
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 
 #include <algorithm>
 

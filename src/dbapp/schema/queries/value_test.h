@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "dbapp/core/text/keywords.h"
-#include "dbapp/schema/views/query.h"
+#include "dbapp/schema/queries/query.h"
 
 namespace dbapp {
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "dbapp/schema/views/value_test.h"
+#include "dbapp/schema/queries/value_test.h"
 #include "objectdb/search/library_row_set.h"
 
 class HDBFalseSearchCondition : public HDBSearchCondition {
@@ -134,4 +134,8 @@ HDBConditionFormats& GetOrCreateConditionFormats(HObject& format);
 // The rules of the source, if it has such a list, replace those of the target.
 void CopyConditionFormats(HObject& target, HObject& source);
 
+inline constexpr char kRowFormatsKey[] = "RowConditionFormats";  // of a view
+
 }  // namespace dbapp
+
+HDBRowConditionFormats& GetOrCreateRowConditionFormats(HObject& view);

@@ -1,4 +1,4 @@
-#include "dbapp/schema/views/condition_formats.h"
+#include "dbapp/schema/formats/condition_formats.h"
 
 #include "dbapp/core/library.h"
 #include "dbapp/schema/formats/view_format.h"
@@ -112,4 +112,8 @@ void dbapp::CopyConditionFormats(HObject& target, HObject& source) {
   if (HDBConditionFormats* rules = FindConditionFormats(&source)) {
     rules->CopyTo(GetOrCreateConditionFormats(target));
   }
+}
+
+HDBRowConditionFormats& GetOrCreateRowConditionFormats(HObject& view) {
+  return GetOrCreateChild<HDBRowConditionFormats>(view, kRowFormatsKey);
 }
