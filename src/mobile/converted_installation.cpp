@@ -12,6 +12,8 @@
 #include "dbapp/search/mail/notify_headers.h"
 #include "mobile/local_request.h"
 #include "platform/directory_lock.h"
+#include "server/paths.h"
+#include "server/system.h"
 #include "system/upgrade.h"
 
 namespace fs = std::filesystem;
@@ -94,14 +96,27 @@ void ConvertLibraries(std::ostream& report) {
   if (dbapp::IsCatalogueBroken()) throw std::runtime_error("the catalogue cannot be converted");
 }
 
+// Only the system object knows which store has failed.
+void ReportFailedStore(std::ostream& report) {
+  HString store = GetCurrentSystem().GetErrorInfo();
+  store.Replace((GetDataDirectory() + "/").GetText(), "");
+  if (!store.IsEmpty()) report << "failed: " << store.View() << '\n';
+}
+
 ConversionOutcome ConvertInPlace(const fs::path& directory, std::ostream& report) {
   bool is_complete = false;
   RunLocalRequest({.directory = directory, .method = RequestMethod::kCommandLine}, [&] {
-    // In this order: the upgrade raises the version by which the connection mode is decided.
-    ConvertLibraries(report);
-    const std::vector<HString> failures = UpgradeStoredFormats();
+    std::vector<HString> failures;
+    try {
+      // In this order: the upgrade raises the version by which the connection mode is decided.
+      ConvertLibraries(report);
+      failures = UpgradeStoredFormats();
+      dbapp::EnsureNotifyPhrase();
+    } catch (...) {
+      ReportFailedStore(report);
+      throw;
+    }
     ReportLines(report, "broken", failures);
-    dbapp::EnsureNotifyPhrase();
     is_complete = failures.empty() && dbapp::GetConversionFailures().empty();
   });
   return is_complete ? ConversionOutcome::kComplete : ConversionOutcome::kPartlyBroken;

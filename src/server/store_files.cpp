@@ -87,13 +87,13 @@ bool HSystem::OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool all
 }
 
 void HSystem::MakeDatabaseFile(const HString& name, const char* root_name, uint32_t id,
-                               const char* extension) {
+                               const char* extension, uint32_t last_id) {
   if (name.IsEmpty()) throw HServerException(kErrorCannotCreateStore);
   const HString path = MakeDatabasePath(name, id, extension);
   CreateDirectoryPath(path.Left(path.ReverseFindChar('/')));
   HSQLiteDatabase store;
   // Another request may have made the store a moment ago.
-  if (store.MakeFile(path, root_name) || HSQLiteDatabase::Exists(path)) return;
+  if (store.MakeFile(path, root_name, nullptr, last_id) || HSQLiteDatabase::Exists(path)) return;
   ReportDatabaseError(store, path);
   throw HServerException(kErrorCannotCreateStore);
 }

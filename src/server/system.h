@@ -121,9 +121,9 @@ class HSystem : public HObject {
   // Whether a store that opens with this mode now is written.
   bool OpensForWriting(int32_t mode) const;
   // Makes a store with an empty named object, unless its file is there, and leaves it closed.
-  // HServerException 402 when it cannot be made.
+  // Its later objects get greater ids than `last_id`. HServerException 402 when it cannot be made.
   void MakeDatabaseFile(const HString& name, const char* root_name, uint32_t id = 0,
-                        const char* extension = "odbx");
+                        const char* extension = "odbx", uint32_t last_id = 0);
   // Makes an empty store and opens it for writing; one that another process has made meanwhile is
   // opened instead. HServerException 402 when it cannot be made.
   void CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id = 0,

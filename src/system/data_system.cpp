@@ -44,7 +44,7 @@ class MessageStoreOpener : public HDatabaseOpener {
     return system_.OpenDatabase(entry, busy_seconds, true);
   }
   void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) override {
-    system_.MakeDatabaseFile(entry.name, root_name);
+    system_.MakeDatabaseFile(entry.name, root_name, 0, "odbx", entry.last_id);
   }
   void MarkOpenDatabases(std::span<HSQLiteDatabase* const> stores) override {
     system_.MarkOpenStores(stores);

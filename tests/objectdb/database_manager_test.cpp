@@ -1,9 +1,12 @@
 #include "objectdb/stores/database_manager.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <fstream>
 
 #include "objectdb/model/class_registry.h"
@@ -29,7 +32,7 @@ class DatabaseManager : public ::testing::Test, public HDatabaseOpener {
     throw HServerException(error.GetCause() == kFileErrorLockViolation ? 102 : 401);
   }
   void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) override {
-    entry.store.MakeFile(GetDatabasePath(entry), root_name);
+    entry.store.MakeFile(GetDatabasePath(entry), root_name, nullptr, entry.last_id);
   }
   HString GetDatabasePath(const HDatabaseEntry& entry) override {
     return folder / entry.name.GetText();
@@ -119,6 +122,56 @@ TEST_F(DatabaseManager, WaitsForAFreeMemberAndPassesOverDamagedOnes) {
   EXPECT_EQ(manager->OpenForWrite(number), HDistDatabaseManager::kOpened);
   EXPECT_EQ(number, 6);
   waitpid(other, nullptr, 0);
+}
+
+// SQLite then opens it for reading only, and says so at the first commit.
+int RefuseToWriteTheFirst(const char* path, int flags, int mode) {
+  if (std::string_view(path).ends_with("message1") && (flags & O_ACCMODE) != O_RDONLY) {
+    errno = EACCES;
+    return -1;
+  }
+  return open(path, flags, mode);
+}
+
+TEST_F(DatabaseManager, AMemberThatCannotBeSavedTakesOnlyItsTurn) {
+  for (int number = 1; number <= 10; ++number) {
+    const std::string path = folder / "message/message" + std::to_string(number);
+    ASSERT_TRUE(HSQLiteDatabase().MakeFile(path.c_str(), "Message"));
+    platform::SetTimes(path, number, number);
+  }
+  const auto write = [this] {
+    int32_t number = 0;
+    EXPECT_EQ(NewManager()->OpenForWrite(number), HDistDatabaseManager::kOpened);
+    return number;
+  };
+  EXPECT_EQ(write(), 1);  // nothing is committed
+  EXPECT_EQ(write(), 2);
+
+  platform::SetTimes(folder / "message/message1", 1, 1);
+  sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
+  const sqlite3_syscall_ptr usual = files->xGetSystemCall(files, "open");
+  files->xSetSystemCall(files, "open",
+                        reinterpret_cast<sqlite3_syscall_ptr>(RefuseToWriteTheFirst));
+  EXPECT_EQ(write(), 3);
+  files->xSetSystemCall(files, "open", usual);
+}
+
+TEST_F(DatabaseManager, AMemberThatTakesThePlaceOfALostOneGivesOtherIds) {
+  const auto add = [this] {
+    auto manager = NewManager();
+    HDatabase& store = *AsPersist(manager->GetMemberRoot(1))->GetDatabase();
+    HPersist* const object = store.NewObject<HTarget>();
+    EXPECT_TRUE(object->MakePersistent());
+    return object->GetOID();
+  };
+  const HString path = folder / "message/message1";
+  ASSERT_TRUE(HSQLiteDatabase().MakeFile(path, "Message"));
+  const uint32_t old = add();
+  std::filesystem::remove(path.GetText());
+  auto manager = NewManager();
+  manager->OpenMemberWait(*manager->FindMember(1));
+  manager->CloseAll();
+  EXPECT_GT(add(), old + 1'000'000);
 }
 
 TEST_F(DatabaseManager, AMemberHasItsObjectAsSoonAsItHasItsFile) {

@@ -8,6 +8,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/trees/number_maps.h"
+#include "server/absent_stores.h"
 #include "server/server.h"
 #include "server/stored.h"
 #include "server/system.h"
@@ -146,7 +147,8 @@ int32_t CountPrivateMessages() {
   if (total) return *total;
   int32_t count = 0;
   for (int32_t number = 1; HDatabaseFileInfo* member = GetManager().FindMember(number); ++number) {
-    count += CountMessagesOf(*member);
+    ReadIfThere(HString::Formatted("count of messages in %s", member->name),
+                [&] { count += CountMessagesOf(*member); });
   }
   return total.emplace(count);
 }

@@ -20,6 +20,8 @@ class HDatabaseEntry {
   HSQLiteDatabase store;
   HString name;
   int32_t access_request = kByRequestMethod;
+  // When its file is made: the objects of later requests get greater ids than this.
+  uint32_t last_id = 0;
 };
 
 // A member of a manager, with what is known of its file.

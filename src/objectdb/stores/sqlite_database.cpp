@@ -91,7 +91,7 @@ bool HSQLiteDatabase::Create(const HString& path, int32_t access_mode, HDatabase
 }
 
 bool HSQLiteDatabase::MakeFile(const HString& path, const char* root_name,
-                               HDatabaseException* error) {
+                               HDatabaseException* error, uint32_t last_id) {
   const auto refuse = [&](const char* reason) {
     return Report(kCreate, HSQLiteFailure(SQLITE_MISUSE, reason), error);
   };
@@ -104,7 +104,7 @@ bool HSQLiteDatabase::MakeFile(const HString& path, const char* root_name,
     const std::vector<std::string> records = MakeFirstRecords(root_name);
     uint32_t oid = 0;
     for (const std::string& record : records) store.Write(++oid, record);
-    store.Finish(oid);
+    store.Finish(std::max(oid, last_id));
     return store.Place(false) || refuse("Database already exists");
   } catch (const HException& exception) {
     return Report(kCreate, exception, error);
@@ -183,6 +183,11 @@ void HSQLiteDatabase::Connect(int32_t access_mode) {
   if (!root_) throw HSQLiteFailure(SQLITE_ERROR, "Failed to load root object");
   connection_->SetPragma(schema_ + "cache_size", kSmallCache);
   small_cache_reads_ = kReadsWithSmallCache;
+}
+
+bool HSQLiteDatabase::IsFileProtected() const {
+  const std::string name = shared_ ? path_ : "main";
+  return connection_ && sqlite3_db_readonly(connection_->Handle(), name.c_str()) == 1;
 }
 
 void HSQLiteDatabase::WidenCache() {

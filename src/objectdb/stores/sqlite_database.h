@@ -37,8 +37,9 @@ class HSQLiteDatabase final : public HDatabase {
   bool Create(const HString& path, int32_t access_mode,
               HDatabaseException* error = nullptr) override;
   // The same without opening it. Unless `root_name` is null, the store has an empty named object of
-  // that name from its first moment on.
-  bool MakeFile(const HString& path, const char* root_name, HDatabaseException* error = nullptr);
+  // that name from its first moment on. Later objects get greater ids than `last_id`.
+  bool MakeFile(const HString& path, const char* root_name, HDatabaseException* error = nullptr,
+                uint32_t last_id = 0);
 
   bool Open(const HString& path, int32_t access_mode,
             HDatabaseException* error = nullptr) override {
@@ -58,6 +59,8 @@ class HSQLiteDatabase final : public HDatabase {
   static std::span<HSQLiteDatabase* const> GetOpenStores();
   const std::string& GetPath() const { return path_; }
   bool IsWritable() const { return access_mode_ != kClosed && access_mode_ != kReadOnly; }
+  // Whether the system lets this process only read the file, so that no commit can change it.
+  bool IsFileProtected() const;
   // Of a store that is open for reading: a text that stands for what its file holds, and for
   // nothing that the file has held before or will hold, restored backups included. Empty for other
   // stores.

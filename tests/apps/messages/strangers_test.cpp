@@ -87,7 +87,7 @@ TEST_P(ForeignIds, NoMethodChangesWhatIsNotTheUsers) {
 
 TEST_P(ForeignIds, NoPageShowsMoreThanTheUsersOwnCopyAllows) {
   const std::pair<const char*, Errors> kPages[] = {
-      {"view", {10103, 0, 0}},           {"view&Head=999999", {10103, 0, 0}},
+      {"view", {10103, 0, 0}},           {"view&Head=2000000000", {10103, 0, 0}},
       {"view&Head=-1", {10103, 0, 0}},   {"readers", {10103, 0, 0}},
       {"write", {10103, 0, 0}},          {"follow", {10103, 14802, 0}},
       {"edit", {10103, 14817, 14817}},   {"receivers", {10103, 14816, 14816}},

@@ -6,6 +6,7 @@
 #include "apps/notify/alerts/private_alerts.h"
 #include "apps/notify/notifications/simple_replies.h"
 #include "apps/notify/office.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/logs/log.h"
 #include "foundation/page_state.h"
@@ -263,6 +264,27 @@ TEST_F(Spool, WhatNoHandlerTakesIsKeptAsAPrivateAlertUntilItsItemEnds) {
     EXPECT_EQ(post_and_find(kEventEntered), "by the handler");
     EXPECT_EQ(post_and_find(end), "gone");
   }
+}
+
+TEST_F(Spool, AnAlertThatFailsKeepsNoOtherBackAndComesAgainAfterAnHour) {
+  const auto post = [&](uint32_t id) {
+    site.Post("hanako", [&] { Post(kMessageCreated, MakeAlert("Message", {}, id), taro); });
+  };
+  for (const uint32_t id : {1, 2, 3}) post(id);
+  notify::GetRow(Application::kMessage).spool.create = [](const HInternalAlertData& alert,
+                                                          HProperties& properties) {
+    if (alert.GetKey() == "1") throw HServerException(kErrorCannotOpenStore);
+    if (alert.GetKey() == "2") throw HServerException(kErrorBusy);
+    return Note<'c'>(alert, properties);
+  };
+  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 3"));
+  NoteAlerts();
+  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 2"));
+  site.PassTime(3599);
+  EXPECT_THAT(ReadAndTell(site), IsEmpty());
+  site.PassTime(1);
+  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 1"));
+  EXPECT_THAT(ListSpool(), IsEmpty());
 }
 
 TEST_F(Spool, WorkThatFailsPostsNothingAndConsumesNothing) {

@@ -130,6 +130,21 @@ TEST_F(Relations, AHiddenFieldIsNeitherShownNorSearchedThroughARelation) {
   });
 }
 
+TEST_F(Relations, ALibraryThatIsAwayTakesOnlyItsOwnValuesWithIt) {
+  const std::string path = Edit([&] {
+                             return std::string(GetLibraryFilePath(products_).View());
+                           }).substr(site_.GetPath().size());
+  const std::string whole = site_.Read(path);
+  site_.Write(path, std::string(whole.size(), 'Z'));
+  site_.Post("taro", [&] {
+    EXPECT_THAT(ListShown(), IsEmpty());
+    EditRecord(library_, 4, {{code_, "b"}});
+  });
+  site_.Write(path, whole);
+  EXPECT_THAT(site_.Get("taro", [&] { return ListShown(); }),
+              ElementsAre("Apple", "Bean", "Blank", "Bean"));
+}
+
 TEST_F(Relations, QueryLimitsThatLeadToEachOtherEnd) {
   Edit([&] {
     const uint32_t back = AddFieldRelation(products_, {.name = "Order",

@@ -139,20 +139,29 @@ TEST_F(ConvertInstall, BrokenPartsAreNamedAndTheOthersConverted) {
   const uint32_t damaged = old_.Post("taro", [] { return MakeLibrary("Damaged"); });
   Change([&] { GetLibraryRoot(orders_).SetPropertyText("Version", "4.5"); });
   const std::string taro = std::to_string(old_.GetUserId("taro"));
-  for (const std::string& store :
-       {"db/" + std::to_string(damaged) + ".lmbx", "users/" + taro + ".odbx"}) {
+  for (const std::string& store : {"db/" + std::to_string(damaged) + ".lmbx",
+                                   "users/" + taro + ".odbx", "personal/" + taro + ".odbx"}) {
     old_.Write("xn5/data/" + store, std::string(5000, 'x'));
   }
 
   ASSERT_EQ(Run(), 1);
   EXPECT_THAT(output_, HasSubstr("library " + std::to_string(orders_) + " (Orders): error 13766"));
   EXPECT_THAT(output_, HasSubstr("(Damaged): error 401"));
-  EXPECT_THAT(output_, HasSubstr("user " + taro + " (taro): error 401"));
+  EXPECT_THAT(output_, HasSubstr("broken: user " + taro + " (taro): error 401"));
+  EXPECT_THAT(output_, HasSubstr("broken: mail settings of user " + taro + " (taro): error 401"));
   LookIntoNew([&] {
     EXPECT_THAT(ListIds(GetDBStore().GetObject("BrokenDBs")), ElementsAre(orders_, damaged));
     EXPECT_EQ(GetVersion(orders_), HValue("4.5"));
     EXPECT_EQ(GetVersion(stock_), HValue("9.0"));
   });
+}
+
+TEST_F(ConvertInstall, AStoreThatNothingCanDoWithoutIsNamed) {
+  Change([] { GetConfig().SetPropertyLong("SchemeVer", 8); });
+  old_.Write("xn5/data/calendar.odbx", std::string(5000, 'x'));
+  EXPECT_EQ(Run(), 1);
+  EXPECT_THAT(output_, HasSubstr("failed: calendar.odbx: "));
+  EXPECT_FALSE(fs::exists(new_));
 }
 
 TEST_F(ConvertInstall, ACatalogueThatCannotBeConvertedLeavesNothing) {

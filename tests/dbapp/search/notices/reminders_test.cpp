@@ -178,6 +178,21 @@ TEST_F(Reminders, ARuleStopsAfterFiveHundredRecordsAndTheNextOneRuns) {
   EXPECT_THAT(ShiftJisToUtf8(log).GetText(), HasSubstr("(レコード数)500"));
 }
 
+TEST_F(Reminders, ARuleThatFailsIsLoggedAndTheOthersRunOnce) {
+  site_.Post("boss", [&] {
+    AddDue(10);
+    for (const uint32_t user : {hanako_, taro_, jiro_}) AddReminder(due_, 0, "DB", user);
+  });
+  site_.Write("xn5/data/notify/" + std::to_string(taro_), "no folder");
+  site_.SetTime({2024, 5, 10, 9, 0});
+  site_.Job(dbapp::RunAllReminders);
+  for (const uint32_t user : {hanako_, jiro_}) {
+    EXPECT_EQ(site_.CountFiles("xn5/data/notify/" + std::to_string(user)), 1u);
+  }
+  EXPECT_THAT(site_.Read("errorlog.txt"), HasSubstr("14004"));
+  EXPECT_EQ(RunJobAt({2024, 5, 10, 10, 0}), 0u);
+}
+
 TEST_F(Reminders, ALibraryThatFailsIsLoggedAndTheNextOneRuns) {
   const HString broken = site_.Post("boss", [&] {
     const uint32_t other = test_library::MakeLibrary("Broken");
