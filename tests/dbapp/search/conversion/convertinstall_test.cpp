@@ -148,7 +148,8 @@ TEST_F(ConvertInstall, BrokenPartsAreNamedAndTheOthersConverted) {
   EXPECT_THAT(output_, HasSubstr("library " + std::to_string(orders_) + " (Orders): error 13766"));
   EXPECT_THAT(output_, HasSubstr("(Damaged): error 401"));
   EXPECT_THAT(output_, HasSubstr("broken: user " + taro + " (taro): error 401"));
-  EXPECT_THAT(output_, HasSubstr("broken: mail settings of user " + taro + " (taro): error 401"));
+  EXPECT_THAT(output_,
+              HasSubstr("broken: user " + taro + " (taro): error 401 in PersonalMailSettings"));
   LookIntoNew([&] {
     EXPECT_THAT(ListIds(GetDBStore().GetObject("BrokenDBs")), ElementsAre(orders_, damaged));
     EXPECT_EQ(GetVersion(orders_), HValue("4.5"));
