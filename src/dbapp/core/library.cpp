@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "dbapp/core/access/access_list.h"
 #include "dbapp/core/access/rights.h"
 #include "foundation/files/file.h"
 #include "foundation/values/named_table.h"
@@ -29,6 +30,10 @@ HValue GetSizeInMebibytes(HDBDatabase& entry) {
 
 constexpr Named<HValue (*)(HDBDatabase&)> kProperties[] = {
     {"AdminIsMe", [](HDBDatabase& entry) { return TrueOrEmpty(HasEditAccess(entry)); }},
+    {"DenyRead",
+     [](HDBDatabase& entry) {
+       return TrueOrEmpty(!HasAccessToRecord(HDBRights::kRead, entry.GetOID(), 0, 0));
+     }},
     {"Size", GetSize},
     {"SizeMB", GetSizeInMebibytes},
     {"Unit", [](HDBDatabase& entry) { return HValue(entry.GetUnitName()); }},

@@ -35,7 +35,8 @@ class HDBDatabase : public HTarget {
   using HTarget::HTarget;
   const char* GetClassName() const override { return kClassName; }
 
-  // Pages also read "AdminIsMe", "Size", "SizeMB", "Unit" and "UnitNumber",
+  // Pages also read "AdminIsMe", "DenyRead" (1 when the visitor may not open it, which it has to be
+  // for the answer), "Size", "SizeMB", "Unit" and "UnitNumber",
   HValue GetProperty(const char* name) override;
   // reach the root as "Inner" and, for reading, as "InnerRead",
   HObject* GetObject(const char* name) override;

@@ -3,6 +3,7 @@
 #include "dbapp/schema/tasks/task_counts.h"
 #include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/schema/tasks/task_settings.h"
+#include "support/phone.h"
 #include "test_library.h"
 
 using namespace dbapp;
@@ -96,6 +97,25 @@ TEST_F(Tasks, WorkersSeeAnUnfinishedLibraryOnceAndOnlySoMany) {
   EXPECT_EQ(CountLibrariesOf("hanako"), 0u);
   site_.Post("taro", [&] { MakeTaskLibrary(); });
   EXPECT_EQ(CountLibrariesOf("hanako"), 1u);
+}
+
+TEST_F(Tasks, TheirPageLeadsOnlyToLibrariesThatTheWorkerMayOpen) {
+  site_.Write("xn5/module/Library", "");
+  const uint32_t closed = site_.Post("taro", [&] {
+    const uint32_t library = MakeTaskLibrary();
+    SetAccessFromValues(GetOrCreateDBAccess(GetLibraryRoot(library)),
+                        Form("%lu=15", site_.GetUserId("taro")));
+    return library;
+  });
+  const auto leads = [&](const char* account, uint32_t library) {
+    Phone phone(site_);
+    phone.LogIn(account);
+    return phone.Get("p=db/tasks").Shows("db/task_list&amp;DID=" + std::to_string(library));
+  };
+  EXPECT_TRUE(leads("taro", library_) && leads("taro", closed) && leads("hanako", library_));
+  EXPECT_FALSE(leads("hanako", closed));
+  site_.Post("", [&] { GetOrCreateValues(GetDBStore(), kBrokenLibrariesKey).Add(library_); });
+  EXPECT_FALSE(leads("hanako", library_));
 }
 
 TEST_F(Tasks, AStatusThatGoesIsNoLongerSuggested) {

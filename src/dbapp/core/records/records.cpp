@@ -30,11 +30,15 @@ uint32_t TakeRecordNumber(HTarget& root, uint32_t wanted) {
   return number;
 }
 
+void SetIdOrNone(HDBRecord& record, const char* key, uint32_t id) {
+  record.SetProperty(key, id != 0 ? HValue(id) : HValue());
+}
+
 // A creator without an id is known by his name alone, or not at all.
 void ChangeCreator(HTarget& root, HDBRecord& record, uint32_t id, const HValue& name) {
   const FieldValueMap before(record);
   if (id != 0 || record.GetCreatorId() != 0) SetDBTimeStamp(root);
-  record.SetProperty(HDBRecord::kCreatorId, id != 0 ? HValue(id) : HValue());
+  SetIdOrNone(record, HDBRecord::kCreatorId, id);
   record.SetProperty(HDBRecord::kCreatorName, name);
   MoveRecordCreatorIndexes(root, record, before);
   UpdateCompositeIndexes(root, record, &before);
@@ -98,6 +102,13 @@ void SetRecordCreatorByName(HTarget& root, HDBRecord& record, const HString& nam
 void SetLibraryRecordCreator(uint32_t library, uint32_t number, uint32_t user) {
   HTarget& root = GetLibraryRoot(library);
   SetRecordCreator(root, GetRecord(root, number), user);
+}
+
+void SetRecordUserIds(HTarget& root, HDBRecord& record, uint32_t creator, uint32_t modifier) {
+  const FieldValueMap before(record);
+  SetIdOrNone(record, HDBRecord::kCreatorId, creator);
+  SetIdOrNone(record, HDBRecord::kModifierId, modifier);
+  MoveRecordCreatorIndexes(root, record, before);
 }
 
 bool IsRecordCommentEnabled(HTarget& root) {

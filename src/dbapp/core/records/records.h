@@ -76,6 +76,8 @@ void TouchRecordModified(HTarget& root, HDBRecord& record);
 void SetRecordCreator(HTarget& root, HDBRecord& record, uint32_t user);
 void SetRecordCreatorByName(HTarget& root, HDBRecord& record, const HString& name);
 void SetLibraryRecordCreator(uint32_t library, uint32_t number, uint32_t user);
+// Gives whoever made it and changed it last other ids, or none with 0, under the same names.
+void SetRecordUserIds(HTarget& root, HDBRecord& record, uint32_t creator, uint32_t modifier);
 
 // Whether the library takes comments on its records.
 bool IsRecordCommentEnabled(HTarget& root);

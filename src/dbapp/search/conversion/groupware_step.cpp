@@ -52,7 +52,10 @@ void FoldDefaults(HDBDefault& defaults) {
 void LibraryToGroupware(HTarget& root) {
   SetFlag(root, "Plexon", true);
   ConvertAccessLists(root);
-  if (MapsIds()) MapLibrarySettings(root);
+  if (MapsIds()) {
+    MapLibrarySettings(root);
+    MapRecordWriters(root);
+  }
   if (HDBDefault* defaults = GetDefaultOf(root)) FoldDefaults(*defaults);
   if (HObject* mail = root.GetObject("MailRecord")) GetOrCreateDBAccess(*mail);
 }

@@ -4,9 +4,12 @@
 
 #include "dbapp/core/access/access_list.h"
 #include "dbapp/core/fields/field.h"
+#include "dbapp/core/records/record_walk.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/notices/notification_condition.h"
 #include "dbapp/schema/notices/notification_settings.h"
+#include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/views/defaults.h"
 #include "dbapp/search/conversion/results.h"
 #include "dbapp/search/conversion/user_store.h"
@@ -159,4 +162,15 @@ void dbapp::MapLibrarySettings(HTarget& root) {
   for (HDBField* field : ListFields(root, {HDBFieldType::kUser})) {
     MapIdList(field->GetObject(HDBField::kUsers), MapOldUserOrGroupId);
   }
+}
+
+void dbapp::MapRecordWriters(HTarget& root) {
+  VisitAllRecords(root, [&root](HDBRecord& record) {
+    SetRecordUserIds(root, record, MapOldUserId(record.GetCreatorId()),
+                     MapOldUserId(GetId(record, HDBRecord::kModifierId)));
+    for (HObject* comment : ListMembers<HObject>(GetRecordComments(record))) {
+      const uint32_t writer = MapOldUserId(GetId(*comment, HDBRecordComment::kWriterId));
+      comment->SetProperty(HDBRecordComment::kWriterId, writer != 0 ? HValue(writer) : HValue());
+    }
+  });
 }

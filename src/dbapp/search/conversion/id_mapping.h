@@ -1,6 +1,7 @@
 // Where the older product had users of its own beside the groupware's, the two are matched, and the
-// ids in settings are exchanged. Old and new ids overlap: each list is built anew, and none may be
-// mapped twice. The ids inside records stay as they are.
+// ids in settings are exchanged, and those of who wrote records and comments. Old and new ids
+// overlap: each list is built anew, and none may be mapped twice. The values of records stay as
+// they are.
 #pragma once
 
 #include <cstdint>
@@ -33,5 +34,8 @@ uint32_t FindOldUserId(uint32_t user);
 // recipients of mails, the admitted senders and the choices of User fields, but no access list.
 void MapAccessList(HDBBaseAccess& list);
 void MapLibrarySettings(HTarget& root);
+// Somebody without a counterpart stays known by his name. The library's own access list comes
+// first: it says whether creators have an index of their records.
+void MapRecordWriters(HTarget& root);
 
 }  // namespace dbapp

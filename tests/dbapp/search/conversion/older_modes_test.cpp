@@ -1,7 +1,10 @@
 // How an older installation joins the groupware in each of the five modes, on values written by
 // hand.
 #include "dbapp/core/access/rights.h"
+#include "dbapp/core/indexes/creator_index.h"
+#include "dbapp/core/records/records.h"
 #include "dbapp/schema/catalogue/templates.h"
+#include "dbapp/schema/reactions/record_comments.h"
 #include "dbapp/schema/test_library.h"
 #include "dbapp/search/conversion/converter_chain.h"
 #include "dbapp/search/conversion/personal_data.h"
@@ -263,6 +266,44 @@ TEST_F(ConnectionMode, FiveGivesEachOlderIdToItsCounterpartOrToNobody) {
   });
   ExpectProfileTaken(site_.taro, older_taro);
   EXPECT_EQ(site_.Get("jiro", [] { return Main("Personal/Bookmark/Links"); }), "none");
+}
+
+TEST_F(ConnectionMode, FiveLeavesRecordsAndCommentsToThoseWhoWroteThem) {
+  const uint32_t older_taro = site_.jiro, gone = site_.taro;
+  site_.WriteUserStore({{older_taro, "taro"}, {gone, "gone"}});
+  site_.Edit([&] {
+    PutAccess(Root(), "Access", {{"Creator", 3}}, {{older_taro, 0}});
+    const auto add = [&](uint32_t creator, uint32_t modifier) {
+      HDBRecord& record = dbapp::GetRecord(Root(), test_library::AddRecord(library_, {}));
+      HDBRecordComments& comments = GetOrCreateRecordComments(record);
+      Put(*comments.GetByOID(comments.AddComment(1, "x", 0)), "", {{"UID", creator}});
+      Put(record, "", {{"UID", creator}, {"MID", modifier}});
+    };
+    add(older_taro, gone);
+    add(gone, older_taro);
+    RebuildCreatorIndex(library_);
+  });
+  Convert(Connection::kAlone, [&] {
+    const auto show = [&](uint32_t number) {
+      HDBRecord& record = dbapp::GetRecord(Root(), number);
+      return Text(record, "UID") + "/" + Text(record, "MID") + "/" +
+             Text(*GetRecordComments(record)->GetHead(), "UID");
+    };
+    const std::string taro = std::to_string(site_.taro);
+    EXPECT_EQ(show(1), taro + "//" + taro);
+    EXPECT_EQ(show(2), "/" + taro + "/");
+  });
+  for (const auto& [user, count] : {std::pair{site_.taro, 1}, {site_.jiro, 0}}) {
+    site_.Get(user, [&] {
+      EXPECT_EQ(dbapp::HasAccessToRecord(HDBRights::kRead, library_, 1, 0), count == 1);
+      EXPECT_FALSE(dbapp::HasAccessToRecord(HDBRights::kRead, library_, 2, 0));
+      HMap* own = GetLoginUserCreatorEntry(Root());
+      HTarget* copy = own ? AsTarget(own->Seek("Records")) : nullptr;
+      auto* records =
+          copy ? dynamic_cast<HDBRecordsRelation*>(copy->GetRelation("Index")) : nullptr;
+      EXPECT_EQ(records ? records->GetEntryCount() : 0, count);
+    });
+  }
 }
 
 TEST_F(ConnectionMode, FiveTellsThatNobodyIsMatchedWithoutTheOlderUserStore) {
