@@ -39,10 +39,12 @@ void RequireWritable(uint32_t book_id, int32_t error_of_unknown) {
 
 }  // namespace
 
-bool MayReadCard(HTarget& card) {
-  if (!HasValue(card, "Readable")) return false;
+bool MayReadCard(HTarget& card, uint32_t user_id) {
+  if (IsPrivate(card)) {
+    return user_id != 0 ? GetId(card, kOwner) == user_id : HasValue(card, "Readable");
+  }
   HObject* book = card.GetRelation(kBook);
-  return Allows(book ? *book : GetAddressRoot(), kReads);
+  return Allows(book ? *book : GetAddressRoot(), kReads, user_id);
 }
 
 void RequireReadableCard(HTarget& card) {

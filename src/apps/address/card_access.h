@@ -8,9 +8,10 @@ class HTarget;
 // Who may read cards, and who may change and manage books. User 0 is the visitor of this request.
 namespace AddressLogic {
 
-// The one rule for reading, which lists, searches, pages and every change ask: the card is not
-// another user's private one, and its book, or the public part, is open to the logged-in user.
-bool MayReadCard(HTarget& card);
+// The one rule for reading, which lists, searches, pages (as a card's "MayRead") and every change
+// ask: a private card is its owner's, and any other is for whom its book, or the public part, is
+// open.
+bool MayReadCard(HTarget& card, uint32_t user_id = 0);
 // HQXException 15101 unless that rule allows it.
 void RequireReadableCard(HTarget& card);
 // The rule for the person or company of that id. An id that names no card hides nothing.

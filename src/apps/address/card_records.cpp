@@ -44,6 +44,8 @@ HValue IsReadableBy(uint32_t user_id, HRecord& card) {
   return TrueOrEmpty(user_id != 0 && card.GetProperty(kOwner).GetDWord() == user_id);
 }
 
+HValue MayRead(HRecord& card) { return TrueOrEmpty(AddressLogic::MayReadCard(card)); }
+
 HValue GetSearchText(ItemKind kind, HRecord& card) {
   if (!GetCurrentSystem().GetObject("Address")) return HValue();
   return SearchedFields(kind).GetText(card);
@@ -53,12 +55,14 @@ constexpr Named<Computed> kOfPersons[] = {
     {"Name", GetPersonName},
     {"Yomi", GetPersonReading},
     {"Readable", [](HRecord& card) { return IsReadableBy(AddressLogic::GetActingUser(), card); }},
+    {"MayRead", MayRead},
     {"TimeStamp", GetLastChange},
     {kSearchPerson, [](HRecord& card) { return GetSearchText(ItemKind::kPerson, card); }},
 };
 
 constexpr Named<Computed> kOfCompanies[] = {
     {"Readable", [](HRecord& card) { return IsReadableBy(0, card); }},
+    {"MayRead", MayRead},
     {kSearchCompany, [](HRecord& card) { return GetSearchText(ItemKind::kCompany, card); }},
     {"LongName", [](HRecord& card) { return HValue(AddressLogic::GetCompanyLongName(card)); }},
 };

@@ -65,7 +65,8 @@ class HAddressPerson : public HRecord {
   using HRecord::HRecord;
   const char* GetClassName() const override { return kClassName; }
 
-  // Also "Name" and "Yomi", of both their parts; "Readable", empty for another user's private card;
+  // Also "MayRead", for whether the visitor may read it; "Name" and "Yomi", of both their parts;
+  // "Readable", empty for another user's private card;
   // "TimeStamp", the last change to him or his company; and "SearchPerson", his search text.
   HValue GetProperty(const char* name) override;
 };
@@ -76,7 +77,8 @@ class HAddressCompany : public HRecord {
   using HRecord::HRecord;
   const char* GetClassName() const override { return kClassName; }
 
-  // Also "Readable"; "SearchCompany", its search text; and "LongName", with its section.
+  // Also "MayRead" and "Readable"; "SearchCompany", its search text; and "LongName", with its
+  // section.
   HValue GetProperty(const char* name) override;
   // With "Search" go the search texts of all its private persons.
   void RemoveProperty(const char* name) override;

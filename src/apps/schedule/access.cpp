@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/address/card_access.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/limits.h"
 #include "apps/schedule/stored_data.h"
@@ -143,8 +144,8 @@ bool IsHiddenFrom(HCalendarEvent& event, uint32_t user_id, Report report) {
 
 bool MayBeTold(HCalendarEvent& event, Detail detail, uint32_t user_id) {
   if (!event.HasUser(OrLoginId(user_id)) && IsHiddenFrom(event, user_id)) return false;
-  HObject* card = detail == Detail::kCompany ? FindCompanyCard(event) : nullptr;
-  return !card || !IsCardClosedTo(*card, user_id);
+  HTarget* card = detail == Detail::kCompany ? FindCompanyCard(event) : nullptr;
+  return !card || AddressLogic::MayReadCard(*card, user_id);
 }
 
 bool MayChange(HCalendarEvent& event) {

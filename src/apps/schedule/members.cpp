@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "apps/address/card_access.h"
 #include "apps/address/cards.h"
 #include "apps/users/membership.h"
 #include "foundation/error_codes.h"
@@ -42,13 +41,9 @@ bool IsInGroup(uint32_t group_id, uint32_t user_id) {
   return members && members->ContainsOID(user_id);
 }
 
-HObject* FindCompanyCard(HObject& event) {
+HTarget* FindCompanyCard(HObject& event) {
   const uint32_t id = event.GetProperty("CompanyID").GetDWord();
   return id != 0 ? AddressLogic::FindCard(id) : nullptr;
-}
-
-bool IsCardClosedTo(HObject& card, uint32_t user_id) {
-  return !AddressLogic::CanReadBookOrRoot(address::GetBookId(*AsTarget(&card)), user_id);
 }
 
 Ids Without(const Ids& ids, const Ids& others) {

@@ -33,9 +33,7 @@ bool IsFacility(uint32_t id);
 bool IsInGroup(uint32_t group_id, uint32_t user_id);
 
 // The card of the company that the event is about; null without one.
-HObject* FindCompanyCard(HObject& event);
-// Whether the address book that holds the card is closed to the user, 0 being the login user.
-bool IsCardClosedTo(HObject& card, uint32_t user_id = 0);
+HTarget* FindCompanyCard(HObject& event);
 
 // Those of the first that are not among the second, in their order.
 Ids Without(const Ids& ids, const Ids& others);

@@ -248,6 +248,23 @@ TEST_F(AddressCards, PagesShowNothingOfAClosedPublicPartThroughTheCardsOfABook) 
   }
 }
 
+TEST_F(AddressCards, AClosedPublicPartLeavesEverybodyHisPrivatePersons) {
+  const uint32_t friend_of_jiro =
+      site.Post("jiro", [&] { return AddPerson("Friend", "あ", {.is_private = true}); });
+  site.Post("taro", [&] { AddPerson("Other", "あ", {.is_private = true}); });
+  ClosePublicPart();
+  Phone phone(site);
+  phone.LogIn("jiro");
+  for (const std::string& page : {std::string("mine&Show=private"), std::string("persons&BID=-1"),
+                                  "person&ID=" + std::to_string(friend_of_jiro)}) {
+    const Answer answer = phone.Get("p=address/" + page);
+    EXPECT_TRUE(answer.Shows("Friend")) << page;
+    EXPECT_FALSE(answer.Shows("Other")) << page;
+  }
+  EXPECT_TRUE(phone.Get("p=address/mine").Shows("Show=private"));
+  EXPECT_EQ(phone.Get("p=address/persons").error, 15101);
+}
+
 TEST_F(AddressCards, WhatIsUnknownOrMalformedHasItsCode) {
   const std::pair<std::function<void()>, int32_t> cases[] = {
       {[] { RenameBook(0, "Root"); }, 15120},

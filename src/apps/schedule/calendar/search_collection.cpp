@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/address/card_access.h"
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/calendar/event.h"
 #include "apps/schedule/calendar/shared_calendar.h"
@@ -100,6 +101,6 @@ bool HCalendarSearchCollection::Search::MatchProperty(HObject* event, const HStr
     return HSearch::MatchProperty(event, name, word);
   }
   // Its digits would pass for those that somebody looks for.
-  HObject* card = FindCompanyCard(*event);
-  return card && !IsCardClosedTo(*card) && HSearch::MatchProperty(card, "Name", word);
+  HTarget* card = FindCompanyCard(*event);
+  return card && AddressLogic::MayReadCard(*card) && HSearch::MatchProperty(card, "Name", word);
 }
