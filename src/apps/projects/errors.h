@@ -14,6 +14,7 @@ inline constexpr int32_t kErrorNotStarted = 16203;
 inline constexpr int32_t kErrorNotPermitted = 16206;
 inline constexpr int32_t kErrorProjectFinished = 16207;
 inline constexpr int32_t kErrorNoLeader = 16221;
+inline constexpr int32_t kErrorCopyTooLarge = 16222;
 
 // What the import answers.
 inline constexpr int32_t kErrorImportNoProject = -1;

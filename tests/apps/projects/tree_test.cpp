@@ -35,6 +35,23 @@ TEST_F(ProjectTree, APlanLiesInsideItsParent) {
   });
 }
 
+TEST_F(ProjectTree, AThemeCopiedIntoItselfStopsDoublingAtAThousand) {
+  const int32_t error = site.Post("taro", [&] {
+    const uint32_t theme = MakeTheme(root, "Theme");
+    MakeTask(theme, "Task");
+    const HProperties form =
+        FormOf({{"Pos", theme}, {"Name", "Copy"}, {"LID", taro}, {"Child", 1}, {"AID", theme}});
+    int32_t refusal = 0;
+    for (int i = 0; i < 20 && refusal == 0; ++i) {
+      refusal = ErrorOf([&] { EntryTheme(project, form, Days(1, 31)); });
+    }
+    EXPECT_THAT(FindSet(GetProject(project), kTask)->GetCount(),
+                testing::AllOf(testing::Gt(250), testing::Lt(1500)));
+    return refusal;
+  });
+  EXPECT_EQ(error, 16222);
+}
+
 TEST_F(ProjectTree, WorkBeginsBeforeItEndsAndNeverInTheFuture) {
   site.Post("taro", [&] {
     const uint32_t task = MakeTask(root, "Task");

@@ -1,5 +1,7 @@
 #include "apps/projects/tree/themes.h"
 
+#include <algorithm>
+
 #include "apps/projects/errors.h"
 #include "apps/projects/tree/tasks.h"
 #include "apps/projects/tree/tree.h"
@@ -22,9 +24,22 @@ bool LiesIn(HObject& node, const HObject& theme) {
   return above != nullptr;
 }
 
+// Takes the themes and tasks below it off the room; false when that does not suffice.
+bool FitsInto(size_t& room, HObject& branch) {
+  const std::vector<HObject*> themes = ListRelated(branch, kThemes);
+  const size_t count = ListRelated(branch, kTasks).size() + themes.size();
+  if (count > room) return false;
+  room -= count;
+  return std::ranges::all_of(themes, [&room](HObject* theme) { return FitsInto(room, *theme); });
+}
+
+// A theme may be copied into itself, and so doubles what it holds each time.
 HObject* FindThemeToCopy(HProject& project, const HProperties& form) {
+  size_t room = 1000;
   if (form.GetValue("Child").IsEmpty()) return nullptr;
-  return FindNode(project, kTheme, form.GetValue("AID").GetDWord());
+  HObject* theme = FindNode(project, kTheme, form.GetValue("AID").GetDWord());
+  if (theme && !FitsInto(room, *theme)) throw HQXException(kErrorCopyTooLarge);
+  return theme;
 }
 
 }  // namespace

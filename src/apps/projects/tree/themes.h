@@ -12,7 +12,7 @@ class HProject;
 namespace HProjectLogic {
 
 // With "Child", the new theme gets copies of all that lies below the theme "AID", moved into its
-// period. Answers its id.
+// period; HQXException 16222 for more than 1,000 themes and tasks. Answers its id.
 uint32_t EntryTheme(uint32_t project_id, const HProperties& form, const projects::Period& period);
 // What lies below it moves into the new period. HQXException 16203 too for a parent that is the
 // theme itself or lies below it.
