@@ -246,6 +246,18 @@ TEST_F(ReceivingMail, KilledAnywhereTheNextRunHasEveryMailOnceWithItsSource) {
   }
 }
 
+TEST_F(ReceivingMail, AForgedMailKeepsNoGenuineOneAwayAndACopyByAnotherWayComesOnce) {
+  const std::string from = "From: ken@example.jp\r\n";
+  servers.Deliver("1001", MakeMail("plan", 1, from, "forged\r\n"));
+  servers.Deliver("1002", MakeMail("plan", 1, from, "genuine\r\n"));
+  Command("Receive");
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("plan", "plan"));
+  servers.Deliver("1003",
+                  MakeMail("plan", 1, "Received: by another.example\r\n" + from, "genuine\r\n"));
+  Command("Receive");
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("plan", "plan"));
+}
+
 TEST_F(ReceivingMail, NotificationMailsGoToTheirReaderInsteadOfTheInbox) {
   struct Reader : mail::NotificationReader {
     bool Take(std::string_view header, std::string_view body, int32_t) override {

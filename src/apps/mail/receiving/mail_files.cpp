@@ -27,13 +27,35 @@ void QueueMove(const HString& from, const HString& to) {
   GetCurrentSystem().GetFileTransaction().AddMove(from, to);
 }
 
-HMail* FindTwin(CMIMEEntity& header, int32_t time_stamp) {
+// Where the source of a stored mail is by now; empty when it is lost.
+HString FindSource(HMail& mail) {
+  const HString place = GetStoredPath(mail.GetOID());
+  if (IsFile(place)) return place;
+  for (const HServerFileAction& step : GetCurrentSystem().GetFileTransaction().GetSteps()) {
+    if (step.GetDestination() == place) return step.GetSource();
+  }
+  return HString();
+}
+
+// Anybody can write a mail with the time and the Message-Id of another, and it must not keep that
+// one away.
+bool HasBodyOf(const HString& path, HMail& mail) {
+  const HString source = FindSource(mail);
+  if (source.IsEmpty()) return GetId(mail, kSize) == GetFileSizeUtf8(path);
+  const auto read_body = [](const HString& file) {
+    std::string text = ReadFileBytes(file).value_or("");
+    return text.erase(0, text.find("\r\n\r\n"));
+  };
+  return read_body(source) == read_body(path);
+}
+
+HMail* FindTwin(const HString& path, CMIMEEntity& header, int32_t time_stamp) {
   const HString id = ReadHeaderText(header, "Message-Id");
   if (id.IsEmpty()) return nullptr;
   HMyFolderMap& elements = GetElements();
   for (const HTimeStampItem& entry : elements.ListKey(HValue::TimeStamp(time_stamp))) {
     auto* mail = dynamic_cast<HMail*>(elements.GetItemObject(entry));
-    if (mail && GetText(*mail, "MessageId") == id) return mail;
+    if (mail && GetText(*mail, "MessageId") == id && HasBodyOf(path, *mail)) return mail;
   }
   return nullptr;
 }
@@ -125,7 +147,7 @@ ImportResult ImportReceivedMail(const HString& path, std::span<const HString> ex
   const int32_t now = notify::GetNow().GetLong();
   const int32_t time_stamp = ReadDate(header).value_or(now);
 
-  if (HMail* twin = FindTwin(header, time_stamp)) {
+  if (HMail* twin = FindTwin(path, header, time_stamp)) {
     DisposeOfDuplicate(path, *twin);
     return {ImportResult::kDuplicate};
   }

@@ -46,8 +46,9 @@ struct ImportResult {
 };
 
 // Makes a mail of the user's of a downloaded file, with the values of its header and of the further
-// fields that are named. A duplicate has the time and the Message-Id of a stored mail. In any case
-// the file leaves its place with the commit. HServerException 101 when it cannot be read.
+// fields that are named. A duplicate has the time, the Message-Id and the body of a stored mail:
+// its other fields tell which way it has come. In any case the file leaves its place with the
+// commit. HServerException 101 when it cannot be read.
 ImportResult ImportReceivedMail(const HString& path, std::span<const HString> extra_fields,
                                 NotificationReader* reader);
 
