@@ -89,6 +89,17 @@ HValue GetFolder(const HArgs&) {
                                          : cabinet::FindFolder(folder_id);
 }
 
+HValue GetListAfterMove(const HArgs& arguments) {
+  using enum cabinet::DecidingList;
+  static constexpr const char* kWords[] = {"", "own", "folder", "either"};
+  static_assert(std::size(kWords) == static_cast<size_t>(kEither) + 1);
+  HObject* moved = arguments[0].GetObject();
+  if (!moved) return HValue();
+  const HValue group = ToGroupId(arguments[1]);
+  const uint32_t folder = group.IsEmpty() ? arguments[1].GetDWord() : 0;
+  return kWords[static_cast<size_t>(cabinet::FindListAfterMove(*moved, group.GetDWord(), folder))];
+}
+
 HValue AddFolder(const HArgs&) {
   return CabinetAddFolder(GetSentText("Name"), GetSentText("Memo"),
                           CabinetResolveFolderId(GetSentId("GID"), GetSentId("FID")));
@@ -160,6 +171,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"EnumParentFolders", EnumParentFolders},
     {"CheckHierarchyToRoot", CheckHierarchyToRoot},
     {"GetUnseenFiles", GetUnseenFiles},
+    {"GetListAfterMove", GetListAfterMove},
     {"IsGroupFolderAvailable",
      [](const HArgs& a) { return TrueOrEmpty(CabinetIsGroupFolderAvailable(a[0].GetDWord())); }},
 };

@@ -24,6 +24,9 @@
 //   GetSizeKB(bytes)            rounded up
 //   IsInformed(id)              whether another has recently changed a file that he subscribes to
 //   GetUnseenFiles()            the ids of those that he may read and has not seen, newest first
+//   GetListAfterMove(thing, target)   which access list would count for a file or folder there,
+//                               "own", "folder" or "either"; an empty text when everybody may use
+//                               it
 //   ConvertGroupID(text)        12 for "G12"; no value for other texts
 //   IsGroupFolderAvailable(id)  whether the group exists, or has left files or folders
 //   EnumParentFolders(folder, indent)   writes options for the way down to the folder

@@ -122,6 +122,20 @@ void CabinetCheckFolderWritable(HSharedFolder& folder) {
   if (folder.IsDenied(kManages)) throw HServerException(kErrorNoRight);
 }
 
+cabinet::DecidingList cabinet::FindListAfterMove(HObject& moved, uint32_t group_id,
+                                                 uint32_t folder_id) {
+  HSharedFolder* target = folder_id != 0  ? FindFolder(folder_id)
+                          : group_id != 0 ? FindGroupRootFolder(group_id)
+                                          : FindRootFolder();
+  const bool has_own = FindOwnAccess(moved);
+  const bool is_folder = dynamic_cast<HSharedFolder*>(&moved);
+  if (is_folder && group_id == 0 && target == FindRootFolder()) {
+    return has_own ? DecidingList::kOwn : DecidingList::kNone;
+  }
+  if (!target || !target->GetAccess()) return DecidingList::kNone;
+  return has_own && !is_folder ? DecidingList::kEither : DecidingList::kOfFolder;
+}
+
 bool CabinetIsFolderNameEmpty(HSharedFolder& folder) { return folder.GetName().IsEmpty(); }
 
 bool CabinetIsFolderUnnamed(uint32_t folder_id) {

@@ -75,7 +75,8 @@ class FileRights : public FileSite {
 
     const uint32_t box = CabinetGetHiddenFolder("Forum", 7).GetOID();
     CabinetStoreFolderAccess(box, Rights({{ken, kReads}}));
-    CabinetStoreFileAccess(Add("of an entry", box, {"taro", "ken"}), Rights({{taro, kManages}}));
+    // Its entry has a term, and decides.
+    CabinetStoreFileAccess(Add("of an entry", box, {}), Rights({{taro, kManages}}));
 
     memos = cabinet::GetOwnFolderId();
     Add("of a memo", memos, {"taro"});
@@ -249,6 +250,44 @@ TEST_F(FileRights, AFileKeepsItsOwnListWhenMovedButNotWhenModifiedIntoAnotherFol
   EXPECT_TRUE(ken_reads());
   site.Post("taro", [&] { CabinetModifyFile(attachment, {}, below_closed); });
   EXPECT_FALSE(ken_reads());
+}
+
+TEST_F(FileRights, ThePageTellsBeforeAMoveWhoseRightsWillHold) {
+  const std::string everybody = "全員が閲覧、変更、削除できる", own = "このフォルダ自体",
+                    of_target = "移動先のフォルダのアクセス権が適用", either = "権も残ります";
+  site.Post("taro", [&] {
+    CabinetStoreFolderAccess(below_closed, Rights({{taro, kManages}}));
+    CabinetMoveFile(attachment, closed);
+  });
+  const uint32_t plain = MakeFolder("Plain", closed);
+  const struct {
+    const char* argument;
+    uint32_t id;
+    uint32_t target;
+    const std::string& told;
+    bool is_open;
+  } kMoves[] = {
+      {"ID", attachment, below_closed, either, false},
+      {"ID", open_file, closed, of_target, false},
+      {"ID", open_file, open, everybody, true},
+      {"FID", below_closed, 0, own, false},
+      {"FID", plain, 0, everybody, true},
+      {"FID", plain, closed, of_target, false},
+  };
+  Phone phone = LogIn("taro");
+  for (const auto& move : kMoves) {
+    SCOPED_TRACE(std::string(move.argument) + " to " + std::to_string(move.target));
+    const std::string query = std::string("&") + move.argument + "=" + std::to_string(move.id);
+    const std::string target = std::to_string(move.target);
+    EXPECT_TRUE(phone.Get("p=files/move" + query + "&At=" + target).Shows(move.told));
+    phone.Post("p=files/move&r=Plexon&Move=1" + query + "&PID=" + target);
+    site.Get("yuko", [&] {
+      const bool may_use = std::string(move.argument) == "ID"
+                               ? !cabinet::IsFileDenied(CabinetGetFile(move.id), kManages)
+                               : !CabinetGetFolder(move.id).IsDenied(kManages);
+      EXPECT_EQ(may_use, move.is_open);
+    });
+  }
 }
 
 TEST_F(FileRights, ASearchShowsNothingOfAClosedTree) {
