@@ -31,7 +31,6 @@ constexpr int32_t kMustChange = 14203;
 constexpr int32_t kExpired = 14204;
 constexpr int32_t kAboutToExpire = 14205;
 constexpr int32_t kForbidden = 16509;
-constexpr int32_t kTooManyTries = 10105;
 constexpr int32_t kMailIsBeingFetched = 11301;
 
 constexpr int32_t kDay = 86400;
@@ -123,7 +122,7 @@ bool HMobileSystem::OnAutoLoginMissing() {
 
 uint32_t HMobileSystem::GetLoginFormUserID() {
   const HString name = GetSentAccount();
-  if (!CountLoginTry(name)) throw HServerException(kTooManyTries);
+  if (!CountLoginTry(name)) throw HServerException(kErrorTooManyTries);
   const bool has_users = AsCollection(GetObject("Users")) != nullptr;
   HTarget* user =
       has_users && !name.IsEmpty() ? SmartLogic::FindUserByMobileAccount(name) : nullptr;
@@ -136,7 +135,7 @@ void HMobileSystem::CheckLoginAllowed(HTarget& user) {
 }
 
 void HMobileSystem::OnLoginFormDone(bool success) {
-  if (!success) return LogFailedLogin(GetSentAccount());
+  if (!success) return LogRefusedPassword(GetSentAccount());
   ForgetLoginTries(GetSentAccount());
   HTarget& values = RequireSession().GetValues();
   // What is due after a log-in stays due, such as the change of an expired password.

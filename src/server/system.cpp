@@ -163,11 +163,15 @@ void HSystem::DeleteSession() {
     session_.reset();
     HSession::Delete(id);
   }
+  // In a log-out the session of the cookie ends too, which may be another tab's. Anybody can name
+  // one there.
   HString id;
-  if (HCGIArgs::GetInstance().Has("_Logout") && GetCookieValue(kSessionCookie, id)) {
-    HSession::Delete(id);
-    DeleteSessionCookies();
-  }
+  if (!HCGIArgs::GetInstance().Has("_Logout") || !GetCookieValue(kSessionCookie, id)) return;
+  std::unique_ptr<HSession> named = HSession::Open(id);
+  const bool is_own = named && IsVisitorsOwn(*named);
+  named.reset();
+  if (is_own) HSession::Delete(id);
+  DeleteSessionCookies();
 }
 
 // A session that cannot be written is closed, and its values are gone: nobody may go on with it.

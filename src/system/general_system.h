@@ -84,7 +84,8 @@ class HGeneralSystem : public HSystem {
   virtual void CheckNewPassword(const HString&) {}
   // False when nothing is to change. 10201 for more than 64 bytes, 10203 when the two differ.
   bool PreparePasswordChange(const HString& password, const HString& retype, HString& hash) const;
-  // 1 when the password changed. `current` may be null; 10202 when it is given and wrong.
+  // 1 when the password changed. `current` may be null; 10202 when it is given and wrong, and 10105
+  // for a while when it has been wrong too often.
   virtual int32_t ChangePassword(HTarget& user, const HString& password, const HString& retype,
                                  const HString* current);
   // The form of a page: "Password", "Retype", "Current"; "Cancel" answers 0.
@@ -116,6 +117,7 @@ class HGeneralSystem : public HSystem {
   void LoginFromForm();
   HTarget* FindUser(uint32_t user_id);
   bool MayLogin(HTarget& user);
+  void CheckCurrentPassword(HTarget& user, const HString& typed);
 
   uint32_t login_user_id_ = 0;
   uint32_t acting_user_id_ = 0;

@@ -10,6 +10,7 @@
 #include "server/response.h"
 #include "server/server.h"
 #include "system/general_system.h"
+#include "system/login_tries.h"
 #include "system/revoked_tokens.h"
 #include "system/secrets.h"
 
@@ -186,15 +187,24 @@ bool HGeneralSystem::PreparePasswordChange(const HString& password, const HStrin
   return HashPassword(password, hash);
 }
 
+// Whoever finds a phone unlocked could else guess the password there.
+void HGeneralSystem::CheckCurrentPassword(HTarget& user, const HString& typed) {
+  const HString tries = HString::Formatted("user %lu", user.GetOID());
+  if (!CountLoginTry(tries)) throw HServerException(kErrorTooManyTries);
+  HString hash;
+  if (!HashPassword(typed, hash) || hash != GetPasswordHash(user)) {
+    LogRefusedPassword(user.GetProperty("Account").GetString());
+    throw HServerException(kWrongPassword);
+  }
+  ForgetLoginTries(tries);
+}
+
 int32_t HGeneralSystem::ChangePassword(HTarget& user, const HString& password,
                                        const HString& retype, const HString* current) {
   HString hash;
   if (!PreparePasswordChange(password, retype, hash)) return 0;
   const HString old_hash = GetPasswordHash(user);
-  HString current_hash;
-  if (current && (!HashPassword(*current, current_hash) || current_hash != old_hash)) {
-    throw HServerException(kWrongPassword);
-  }
+  if (current) CheckCurrentPassword(user, *current);
   if (hash == old_hash) return 0;
   CheckNewPassword(password);
   SetPasswordHash(user, hash);

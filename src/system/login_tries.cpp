@@ -62,7 +62,7 @@ bool CountLoginTry(const HString& account) {
 
 void ForgetLoginTries(const HString& account) { platform::RemoveFile(GetPath(account)); }
 
-void LogFailedLogin(const HString& account) {
-  GetCurrentServer().LogError(HString::Formatted("log-in of \"%s\" from %s failed",
+void LogRefusedPassword(const HString& account) {
+  GetCurrentServer().LogError(HString::Formatted("refused a password for \"%s\" from %s",
                                                  account.Left(kLoggedBytes), GetVisitor()));
 }

@@ -71,6 +71,41 @@ TEST(PhoneLogin, APasswordIsNotGuessedWithoutEnd) {
   EXPECT_EQ(try_out(kGuesser, "taro", "secret-1"), 0);
 }
 
+TEST(PhoneLogin, ThePasswordPageIsNoPlaceToGuessAtEither) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  const auto change = [&phone](const std::string& current) {
+    return phone
+        .Post("p=vsPW&r=Plexon&Change=1&Current=" + current + "&Password=secret-9&Retype=secret-9")
+        .error;
+  };
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(change("guess"), 10202) << i;
+  EXPECT_EQ(change("secret-1"), 10105);
+  fs::remove_all(site.GetPath() + "xn5/tmp/brief");
+  EXPECT_EQ(change("secret-1"), 0);
+}
+
+TEST(PhoneLogin, ALogOutEndsNobodyElsesSession) {
+  const Installation site;
+  Phone taro(site), stranger(site);
+  taro.LogIn("taro", "secret-1");
+  taro.Get();
+  stranger.LogIn("hana", "secret-2");
+  stranger.cookies["QXSESSID"] = taro.cookies["QXSESSID"];
+  stranger.Post("p=Login&_Logout=1");
+  taro.cookies.erase(kToken);
+  EXPECT_TRUE(taro.Get().Shows("Taro"));
+
+  // His own other tab ends with this one.
+  Phone second = taro;
+  second.session.clear();
+  second.LogIn("taro", "secret-1");
+  second.session = taro.session;
+  second.Post("p=Login&_Logout=1");
+  EXPECT_EQ(site.CountFiles("xn5/session"), 0u);
+}
+
 TEST(PhoneLogin, AForbiddenUserGetsNothingToComeBackWith) {
   const Installation site;
   Phone before(site);
