@@ -26,7 +26,8 @@ void Stamp(HObject& object, const StampNames& names, const HString& group) {
   object.SetPropertyTimeStamp(names.time, GetCurrentSystem().GetRequestTime());
   object.SetPropertyDWord(names.user_id, user.GetOID());
   object.SetPropertyString(names.user_name, user.GetProperty("Name").GetString());
-  if (!group.IsEmpty()) object.SetPropertyString(names.group, group);
+  const HString own = FindOwnGroupName(group);
+  if (!own.IsEmpty()) object.SetPropertyString(names.group, own);
 }
 
 // 0 for a name that is none. A number too large for an id must not become somebody else's.

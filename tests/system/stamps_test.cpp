@@ -4,14 +4,20 @@
 
 #include "installation.h"
 #include "objectdb/model/target.h"
+#include "server/relations.h"
+#include "server/stored.h"
 
 namespace {
 
-TEST(Stamps, TellWhoMadeAnObjectAndWhoChangedIt) {
+TEST(Stamps, TellWhoMadeAnObjectAndWhoChangedItForAGroupOfHis) {
   BareInstallation installation;
   const auto stamp = [] {
     HObject& root = *GetCurrentSystem().GetObject("Plexon");
-    StampCreator(root);
+    StampCreator(root, "Board");
+    HTarget& sales = AddMember(*GetCurrentSystem().GetObject("Groups"));
+    sales.SetProperty("Name", "Sales");
+    GetOrCreateListRelation(sales, "Users", "Groups", kManyToMany);
+    GetOrCreateListRelation(*GetCurrentLoginUser(), "Groups", "Users", kManyToMany).Add(&sales);
     StampModifier(root, "Sales");
     HString stamps;
     for (const char* name :

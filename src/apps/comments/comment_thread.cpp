@@ -13,6 +13,7 @@
 #include "server/sent_arguments.h"
 #include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace comments {
 namespace {
@@ -87,7 +88,7 @@ HObject& AddComment(const Thread& thread, const NewComment& comment) {
   added.SetPropertyString(kAuthor, author.name);
   added.SetProperty(kTimeStamp, notify::GetNow());
   added.SetProperty(kContents, comment.contents);
-  added.SetPropertyString("Group", comment.group);
+  added.SetPropertyString("Group", FindOwnGroupName(comment.group));
   added.SetPropertyLong("Reply", comment.reply);
   AttachDraftFilesTo(added, GetSentIds("File"), AttachFileArea(thread.kind.file_area));
   PostMentions(thread, added, comment.mentions);

@@ -6,6 +6,7 @@
 #include "objectdb/model/container_list.h"
 #include "server/stored.h"
 #include "server/system.h"
+#include "system/login_user.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ HTarget& CabinetAddFileLog(HObject& file, const char* command,
   HTarget& entry = AddEntry(file, command, comment);
   CopyProperties(entry, file,
                  {cabinet::kSubject, cabinet::kFileName, cabinet::kSize, cabinet::kOrientation});
-  entry.SetProperty("Group", group);
+  entry.SetProperty("Group", FindOwnGroupName(group));
   return entry;
 }
 

@@ -98,8 +98,8 @@ void CabinetRollbackFile(uint32_t file_id, uint32_t entry_id, const HString& gro
   source.RemoveProperty(cabinet::kLogIsKept);
   GetFileSteps().MoveStoredFileToId(cabinet::kStore, entry_id, file_id);
 
-  HTarget& entry =
-      CabinetAddFileLog(file, cabinet::kLogRollback, {}, source.GetProperty("Group").GetString());
+  HTarget& entry = CabinetAddFileLog(file, cabinet::kLogRollback, {}, {});
+  CopyProperties(entry, source, {"Group"});
   entry.SetProperty("BTime", source.GetProperty(cabinet::kLogTime));
   entry.SetPropertyDWord("BID", entry_id);
   source.SetProperty("RTime", entry.GetProperty(cabinet::kLogTime));

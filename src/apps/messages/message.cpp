@@ -84,13 +84,13 @@ void Touch(HObject& message) {
 }
 
 void StampEdit(HObject& message, const HString& group) {
+  message.RemoveProperty(key::kModifierGroup);  // that of an earlier writer
   StampModifier(message, group);
-  message.SetProperty(key::kModifierGroup, group);  // or that of an earlier writer would stay
   Touch(message);
   message.SetProperty(key::kEdited, GetNow());
   message.SetProperty(key::kEditorId, RequireLoginUserId());
   message.SetProperty(key::kEditor, RequireLoginUser().GetProperty(key::kName));
-  message.SetProperty(key::kEditorGroup, group);
+  message.SetProperty(key::kEditorGroup, message.GetProperty(key::kModifierGroup));
 }
 
 bool WasLastEdited(HObject& message) {

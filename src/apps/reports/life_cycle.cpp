@@ -16,6 +16,7 @@
 #include "apps/users/membership.h"
 #include "foundation/values/flag.h"
 #include "objectdb/model/map.h"
+#include "system/login_user.h"
 
 using namespace reports;
 using namespace HReportLogic;
@@ -91,6 +92,8 @@ void StampEdit(HReport& report) {
 
 uint32_t CreateOwnReport(Privacy privacy) {
   const uint32_t report_id = CreateReport(Stamp::Now(), privacy);
+  HReport& report = GetReport(report_id);
+  report.SetProperty(kGroup, FindOwnGroupName(report.GetProperty(kGroup).GetString()));
   CleanNotifiedData();
   return report_id;
 }

@@ -140,6 +140,18 @@ TEST_F(Board, TheBoxSaysWhoMayPostFollowAndBeMentioned) {
   EXPECT_EQ(ErrorOf([&] { Follow("taro", waiting, "no", {hanako}); }), 13983);
 }
 
+TEST_F(Board, NobodyWritesInTheNameOfAGroupThatHeIsNotIn) {
+  for (const auto& [group, kept] :
+       {std::pair{"Sales", "Sales"}, {"Works", ""}, {"The+Board", ""}}) {
+    const std::string field = std::string("&Group=") + group;
+    const MessageAddress entry = Post("taro", "CanFollow=1" + field);
+    EXPECT_EQ(Read(entry, "Group"), kept);
+    site.Post("taro", [&] { EditBulletinMessage(Form("Subject=a" + field), entry.id); });
+    EXPECT_EQ(Read(entry, "ModifierGroup") + Read(entry, "ContentsModifierGroup"),
+              std::string(kept) + kept);
+  }
+}
+
 TEST_F(Board, OnlyTheWriterEditsAndDeletes) {
   const MessageAddress entry = Post("taro", "Subject=old&Data=text" + End("Publish", 1));
   site.SetTime({2024, 5, 3, 9, 0});
