@@ -264,6 +264,15 @@ HValue ResumeForm(const HArgs&) {
   return HValue();
 }
 
+HValue FindLongTitle(const HArgs&) {
+  constexpr int kMostCharacters = 1000;
+  for (const char* name : {"Subject", "Name", "Detail"}) {
+    const HString title = HCGIArgs::GetInstance().GetValue(name).GetString();
+    if (CountCharacters(title.View()) > kMostCharacters) return name;
+  }
+  return HValue();
+}
+
 std::vector<HString> SplitNames(const HValue& names) {
   std::vector<HString> list;
   const HString text = names.GetString();
@@ -396,6 +405,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        return HValue();
      }},
     {"Sent", GetSent},
+    {"LongTitle", FindLongTitle},
     {"Pressed",
      [](const HArgs& arguments) {
        const bool is_from_form = IsFromForm(arguments[0].View());

@@ -19,6 +19,7 @@
 //   Ids(source)                    those of a list of ids or of objects, or the one id
 //   Contains(list, id)             whether such a list holds the id
 //   AddSent(name, value)           adds a further value of the name to the request
+//   LongTitle()                    the name under which it carries a title of over 1,000 characters
 //   HasUpload(name)                whether the request has brought a file in that field
 //   WriteSentForm()                writes hidden fields that send this request's form again
 //

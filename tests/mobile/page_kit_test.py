@@ -217,6 +217,18 @@ class PageKitTest(unittest.TestCase):
             self.assertEqual(page.text.count("必要な項目が入力されていません"), 2 * is_refused, repr(text))
             self.assertEqual(("Text", "kept") in self.fields(), is_refused)
 
+    def test_no_title_is_too_long_for_the_lists_that_show_it(self):
+        (self.pages / "title.html").write_text(
+            '% include "_kit"\n% Gate("Basic")\n% if Changes("Save")\n%   set Calendar.Title = Subject\n'
+            '%   Done("title")\n% end\n% Head("Title", "i", "トップ")\n% Row("title", Calendar.Title)\n% Form("title")\n'
+            '% Field("Subject", "Subject")\n% Button("Save", "Save")\n% EndForm()\n% Foot()\n')
+        self.phone.open("title")
+        self.assertIn("1,000文字まで", self.phone.submit("Save", Subject="長" * 1001).text)
+        self.assertIn(("Subject", "長" * 1001), self.fields())
+        page = self.phone.submit("Save", Subject="長" * 1000)
+        self.assertIn("長" * 150, page.text)
+        self.assertNotIn("長" * 201, page.text)
+
     def test_the_gate_wants_a_user_and_the_module(self):
         self.assertEqual(Phone(self.site).open("trial").title, "ログイン")
         (self.site.path / "xn5/module/Basic").unlink()
