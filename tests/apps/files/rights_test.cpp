@@ -253,13 +253,14 @@ TEST_F(FileRights, AFileKeepsItsOwnListWhenMovedButNotWhenModifiedIntoAnotherFol
 }
 
 TEST_F(FileRights, ThePageTellsBeforeAMoveWhoseRightsWillHold) {
-  const std::string everybody = "全員が閲覧、変更、削除できる", own = "このフォルダ自体",
-                    of_target = "移動先のフォルダのアクセス権が適用", either = "権も残ります";
+  const std::string everybody = "移動すると、全員が閲覧", as_before = "今と同じように全員が",
+                    own = "このフォルダ自体", of_target = "移動先のフォルダのアクセス権が適用",
+                    either = "権も残ります";
   site.Post("taro", [&] {
     CabinetStoreFolderAccess(below_closed, Rights({{taro, kManages}}));
     CabinetMoveFile(attachment, closed);
   });
-  const uint32_t plain = MakeFolder("Plain", closed);
+  const uint32_t plain = MakeFolder("Plain", closed), also_open = MakeFolder("Also open");
   const struct {
     const char* argument;
     uint32_t id;
@@ -270,6 +271,7 @@ TEST_F(FileRights, ThePageTellsBeforeAMoveWhoseRightsWillHold) {
       {"ID", attachment, below_closed, either, false},
       {"ID", open_file, closed, of_target, false},
       {"ID", open_file, open, everybody, true},
+      {"ID", open_file, also_open, as_before, true},
       {"FID", below_closed, 0, own, false},
       {"FID", plain, 0, everybody, true},
       {"FID", plain, closed, of_target, false},
