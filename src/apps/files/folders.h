@@ -41,17 +41,6 @@ bool CabinetDeleteHiddenFolder(uint32_t folder_id);
 void CabinetStoreFolderAccess(uint32_t folder_id, const HProperties& settings);
 void CabinetCheckFolderWritable(HSharedFolder& folder);
 
-namespace cabinet {
-
-// What decides who may use a file or a folder: nothing, so that everybody may; its own access list;
-// that of the folder where it lies; or either of them.
-enum class DecidingList { kNone, kOwn, kOfFolder, kEither };
-// The same for one that would be moved to this place, a folder or the root of the company (without
-// a group) or of a group. A folder directly below the company's root stands for itself.
-DecidingList FindListAfterMove(HObject& moved, uint32_t group_id, uint32_t folder_id);
-
-}  // namespace cabinet
-
 bool CabinetIsFolderNameEmpty(HSharedFolder& folder);
 bool CabinetIsFolderUnnamed(uint32_t folder_id);
 
@@ -63,3 +52,14 @@ bool CabinetHasFolderCycle();
 // Opens every loop by moving one of its folders below the target, to which it needs full access; or
 // below the root folder while the target itself hangs in a loop.
 void CabinetRepairFolderTree(uint32_t target_id);
+
+namespace cabinet {
+
+// What decides who may use a file or a folder: nothing, so that everybody may; its own access list;
+// that of the folder where it lies; or either of them.
+enum class DecidingList { kNone, kOwn, kOfFolder, kEither };
+// The same for one that would be moved to this place, a folder or the root of the company (without
+// a group) or of a group. A folder directly below the company's root stands for itself.
+DecidingList FindListAfterMove(HObject& moved, uint32_t group_id, uint32_t folder_id);
+
+}  // namespace cabinet
