@@ -12,6 +12,8 @@
 #include "dbapp/search/mail/notify_headers.h"
 #include "mobile/local_request.h"
 #include "platform/directory_lock.h"
+#include "platform/environment.h"
+#include "platform/file_system.h"
 #include "server/paths.h"
 #include "server/system.h"
 #include "system/upgrade.h"
@@ -44,6 +46,21 @@ void CopyTree(const fs::path& source, const fs::path& target) {
     fs::permissions(target, fs::perms::owner_write, fs::perm_options::add);
   }
   fs::last_write_time(target, fs::last_write_time(source));
+}
+
+// Everything has the owner and the permissions of before, and what is new belongs to whoever owns
+// the data. Else what root has converted could not be written by the next request.
+void RestoreOwners(const fs::path& source, const fs::path& target) {
+  std::vector<fs::path> paths = {target};
+  std::ranges::copy(fs::recursive_directory_iterator(target), std::back_inserter(paths));
+  for (const fs::path& path : paths) {
+    const fs::path original = source / path.lexically_relative(target);
+    const bool is_new = !fs::exists(original);
+    const std::error_code error =
+        platform::CopyOwner(is_new ? source / "xn5/data" : original, path);
+    if (error) throw std::system_error(error, path);
+    if (!is_new) fs::permissions(path, fs::status(original).permissions());
+  }
 }
 
 // A directory that goes with this object unless it was moved away.
@@ -143,6 +160,7 @@ ConversionOutcome ConvertInstallation(const std::string& old_directory,
   const WorkingCopy copy(draft);
   CopyTree(source, draft);
   const ConversionOutcome outcome = ConvertInPlace(draft, report);
+  if (platform::ProcessUser() == 0) RestoreOwners(source, draft);
   fs::rename(draft, target);
   return outcome;
 }

@@ -429,6 +429,12 @@ std::error_code Move(const std::string& source, const std::string& target, Exist
 
 std::error_code RemoveFile(const std::string& path) { return Answer(unlink(path.c_str())); }
 
+std::error_code CopyOwner(const std::string& source, const std::string& target) {
+  struct stat status;
+  if (auto error = Answer(stat(source.c_str(), &status))) return error;
+  return Answer(lchown(target.c_str(), status.st_uid, status.st_gid));
+}
+
 std::error_code ReadWholeFile(const std::string& path, std::string& contents) {
   contents.clear();
   File file;

@@ -158,6 +158,9 @@ std::error_code Move(const std::string& source, const std::string& target,
 
 std::error_code RemoveFile(const std::string& path);
 
+// Gives a file or directory the owner and group of another. Only root can give files away.
+std::error_code CopyOwner(const std::string& source, const std::string& target);
+
 std::error_code ReadWholeFile(const std::string& path, std::string& contents);
 
 // Replaces a file by new contents, so that readers find the old file or the new one, whole. Owner

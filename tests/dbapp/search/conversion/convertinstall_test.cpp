@@ -1,7 +1,11 @@
+#include <unistd.h>
+
 #include <sstream>
 
 #include "dbapp/schema/test_library.h"
 #include "mobile/converted_installation.h"
+#include "platform/environment.h"
+#include "platform/file_system.h"
 #include "server/system.h"
 #include "support/phone.h"
 #include "support/processes.h"
@@ -115,6 +119,20 @@ TEST_F(ConvertInstall, NobodyIsServedFromOlderDataUntilItIsConverted) {
   EXPECT_EQ(converted.Run("served"), "served");
   converted.Post("taro", set_form(20000, 20));
   EXPECT_EQ(Phone(converted).LogIn("taro").status, 200);
+}
+
+TEST_F(ConvertInstall, WhatRootConvertsBelongsToWhoeverOwnedIt) {
+  if (platform::ProcessUser() != 0) GTEST_SKIP() << "only root can give files away";
+  constexpr uint32_t kOwner = 12345;
+  const std::string data = old_.GetPath() + "xn5/data";
+  for (const std::string& path : {data, data + "/plexon.odbx"}) {
+    ASSERT_EQ(chown(path.c_str(), kOwner, kOwner), 0);
+  }
+  fs::permissions(old_.GetPath(), fs::perms(01775));
+  ASSERT_EQ(Run(), 0);
+  EXPECT_EQ(platform::GetStatus(new_ + "/xn5/data/plexon.odbx")->owner, kOwner);
+  EXPECT_EQ(platform::GetStatus(new_ + "/qx.ini")->owner, 0u);
+  EXPECT_EQ(platform::GetStatus(new_)->permissions, 01775u);
 }
 
 TEST_F(ConvertInstall, AKilledRunLeavesTheOldOneAsItWasAndNoNewOne) {
