@@ -1,19 +1,27 @@
-"""An administrator runs a new company with the commands of the guide, and its people use all of it on their phones."""
+"""An administrator runs a company with the commands of the guide, and its people use all of it on their phones."""
 
 import email.message
 import os
 import pathlib
 import re
+import shutil
 import smtplib
 import subprocess
 import tempfile
+import types
 import unittest
 
 import sites
 from browser import free_port, wait_for
 
 GUIDE = (sites.SOURCE / "docs/operating.md").read_text()
-COMMANDS = re.findall(r"```sh\n(.*?)```", GUIDE.partition("## Administration\n")[2].partition("\n## ")[0], re.S)
+
+
+def read_commands(section):
+    return re.findall(r"```sh\n(.*?)```", GUIDE.partition(f"\n## {section}\n")[2].partition("\n## ")[0], re.S)
+
+
+COMMANDS = read_commands("Administration")
 
 TABLES = {
     # As spreadsheets save them: with a byte-order mark, or in Shift_JIS.
@@ -107,6 +115,62 @@ class FirstMonthTest(unittest.TestCase):
         goods = next(name for name in jiro.page.forms[0].text_names if name.isdigit())
         jiro.submit("Save", {goods: "プロジェクター"})
         self.assertIn("プロジェクター", jiro.page.text)
+
+
+class UpkeepTest(unittest.TestCase):
+    """The commands that keep an installation over the years, on one that lies elsewhere."""
+
+    def setUp(self):
+        directory = tempfile.TemporaryDirectory()
+        self.addCleanup(directory.cleanup)
+        self.root = pathlib.Path(directory.name)
+        site = sites.Installation("山田 太郎\ttaro\tdemo-taro\n")
+        self.addCleanup(site.remove)
+        self.site = types.SimpleNamespace(path=self.root / "mobigate")
+        shutil.copytree(site.path, self.site.path)
+        self.run_commands("install build/mobigate build/chronod /srv/mobigate")
+
+    def run_commands(self, commands):
+        """Without the services, and without an account of their own."""
+        for theirs, ours in {"/srv": str(self.root), "/var/backups": str(self.root), "build/": f"{sites.BUILD}/",
+                             "runuser -u www-data -- ": "", "pidwait": "true", "systemctl": "true"}.items():
+            commands = commands.replace(theirs, ours)
+        done = subprocess.run(["bash", "-euc", commands], cwd=sites.SOURCE, capture_output=True, text=True)
+        self.assertEqual((done.returncode, done.stderr), (0, ""), done.stdout)
+        return done.stdout
+
+    def set_motto(self, text):
+        page = self.site.path / "xn5/page/chronod/daily/motto.html"
+        page.write_text(f'% System.Access("Job")\n% set Config.Motto = "{text}"\n')
+        self.assertEqual(self.run_commands("/srv/mobigate/mobigate -x p=daily/motto"), "")
+
+    def read_motto(self):
+        page = self.site.path / "xn5/page/chronod/motto.html"
+        page.write_text('% System.Access("Job")\n{{ Config.Motto }}')
+        return self.run_commands("/srv/mobigate/mobigate -x p=motto")
+
+    def test_a_backup_is_restored(self):
+        self.set_motto("kept")
+        begin, rest = read_commands("Backup")[0].split("\n", 1)
+        self.run_commands(begin)
+        self.assertEqual(self.read_motto(), "Maintenance")
+        self.run_commands(rest)
+        self.set_motto("lost")
+        self.assertEqual({*self.run_commands(read_commands("Restoring")[0]).split()}, {"ok"})
+        self.assertEqual(self.read_motto(), "kept")
+
+    def test_a_newer_program_keeps_data_and_jobs(self):
+        self.set_motto("kept")
+        replace, convert, _ = read_commands("A newer program")
+        self.assertIn("山田 太郎", self.run_commands(replace))
+        self.assertEqual(self.run_commands("/srv/mobigate/mobigate -x p=daily/motto"), "")
+        (self.site.path / "xn5/page/chronod/older.html").write_text('% System.Access("Job")\n% set Config.SchemeVer = 9\n')
+        self.run_commands("/srv/mobigate/mobigate -x p=older")
+        self.assertEqual(self.run_commands(replace), "Maintenance")
+        self.run_commands(convert)
+        self.assertEqual(self.read_motto(), "kept")
+        self.set_motto("changed")
+        sites.Phone(self.site).log_in("taro")
 
 
 if __name__ == "__main__":
