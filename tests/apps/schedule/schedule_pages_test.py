@@ -132,6 +132,25 @@ class PagesTest(unittest.TestCase):
             self.assertIn("朝の体操", taro.page.text)
             self.assertIn("雨なら中で", taro.follow("朝の体操").text)
 
+    def test_a_draft_for_a_series_outlives_the_day_from_which_it_was_begun(self):
+        taro, other_phone = self.phone("taro"), self.phone("taro")
+        series = self.enter(taro, f"schedule/repeat&Date={day(40)}", "体操", {"Type": "day", "SetTime.Hour": 6})
+        series_id = series.request.arguments()["EID"]
+        for number, (days, changed, kept) in enumerate([("all", 44, 41), ("this", 42, 44), ("after", 44, 42)], 41):
+            taro.open(f"schedule/event&EID={series_id}&Date={day(number)}")
+            taro.follow("変更")
+            taro.follow("まとめて変更")
+            taro.submit("Next", Apply=days)
+            taro.submit("Next", Detail=days)
+            other_phone.open(f"schedule/comment&EID={series_id}&Date={day(number)}")
+            other_phone.submit("Save", Data="先に")
+            taro.submit("Save")
+            if "まだ保存していません" in taro.page.text:
+                taro.submit("Save")
+            self.assertIn("予定を保存しました", taro.page.text)
+            self.assertIn(days, taro.open(f"schedule/day&Date={day(changed)}").text)
+            self.assertNotIn(days, taro.open(f"schedule/day&Date={day(kept)}").text)
+
     def test_news_leave_the_start_page_once_they_are_opened(self):
         taro = self.phone("taro")
         for link in [link for _, link in taro.follow("予定の更新通知").links if "EID" in link.arguments()]:
