@@ -304,10 +304,7 @@ TEST_P(Messages, OlderFollowsGetNumbersAndListsOfFiles) {
     message.GetObject("LastFollow")->RemoveProperty("No");
   });
   EXPECT_EQ(site.Post("", [] { return NumberAllMessageFollows(0, 0); }), NumberingResult::kDone);
-  site.Job([] {
-    ConvertStoreFollowFileIDs();
-    ConvertMemberFollowFileIDs();
-  });
+  site.UpgradeFrom(8);
   site.Get("taro", [&] {
     HTarget& message = GetMessageFor(address);
     EXPECT_THAT(Walk(message.GetObject("Follows"), "No"), ElementsAre("2", "1"));

@@ -296,7 +296,7 @@ TEST_F(ToDos, AnUpgradeFindsWhatEverybodyHadFinished) {
   for (const char* user : {"taro", "hanako"}) {
     site.Get(user, [] {
       HToDoHistoryRelation& finished = ToDoGetHistoryRelation();
-      EXPECT_EQ(Walk(finished).size(), 1u);
+      EXPECT_EQ(finished.GetEntryCount(), 1);
       EXPECT_EQ(ToDoGetRoot().GetRelation("History")->GetProperty("Count"), HValue(0));
     });
   }
