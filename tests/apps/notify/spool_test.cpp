@@ -280,9 +280,14 @@ TEST_F(Spool, AnAlertThatFailsKeepsNoOtherBackAndComesAgainAfterAnHour) {
   EXPECT_THAT(ReadAndTell(site), ElementsAre("c 3"));
   NoteAlerts();
   EXPECT_THAT(ReadAndTell(site), ElementsAre("c 2"));
-  site.PassTime(3599);
   EXPECT_THAT(ReadAndTell(site), IsEmpty());
-  site.PassTime(1);
+  // As an hour makes it.
+  for (const auto& file :
+       std::filesystem::directory_iterator(site.GetPath() + "/" + GetSpoolFolder())) {
+    const auto changed = last_write_time(file.path());
+    EXPECT_GT(changed, std::filesystem::file_time_type::clock::now() + std::chrono::minutes(59));
+    last_write_time(file.path(), changed - std::chrono::hours(1));
+  }
   EXPECT_THAT(ReadAndTell(site), ElementsAre("c 1"));
   EXPECT_THAT(ListSpool(), IsEmpty());
 }

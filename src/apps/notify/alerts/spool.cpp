@@ -11,6 +11,7 @@
 #include "foundation/values/arrays.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/properties.h"
+#include "platform/clock.h"
 #include "platform/directory_lock.h"
 #include "platform/file_system.h"
 #include "server/absent_stores.h"
@@ -137,10 +138,11 @@ class SpoolScan {
   std::vector<SpoolFile> Finish() { return std::move(files_); }
 
  private:
-  // A time beyond that is a clock's fault.
+  // A time beyond that is a clock's fault. Only the clock that files go by tells them from new
+  // ones.
   static bool IsPostponed(const std::string& path) {
     const auto status = platform::GetStatus(path);
-    const int64_t wait = status ? status->modified - GetCurrentSystem().GetRequestTime() : 0;
+    const int64_t wait = status ? status->modified - platform::Now().seconds : 0;
     return wait > 0 && wait <= kRetrySeconds;
   }
 
@@ -218,7 +220,7 @@ bool Handle(const SpoolFile& file) {
   GetCurrentServer().LogError(HString::Formatted("alert %s not handled: error %ld %s", file.name,
                                                  failure->code, failure->message));
   if (failure->code != kErrorBusy) {
-    const int32_t again = GetCurrentSystem().GetRequestTime() + kRetrySeconds;
+    const int64_t again = platform::Now().seconds + kRetrySeconds;
     platform::SetTimes((GetNotifySpoolDirectory() + file.name).GetText(), again, again);
   }
   return false;
