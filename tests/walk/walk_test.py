@@ -6,6 +6,7 @@ data; the walk goes on from all that he sees there. WALK=schedule,board keeps it
 
 import collections
 import concurrent.futures
+import contextlib
 import dataclasses
 import hashlib
 import itertools
@@ -13,6 +14,7 @@ import os
 import pathlib
 import re
 import runpy
+import sqlite3
 import time
 import traceback
 import unittest
@@ -26,6 +28,13 @@ FOLDERS = [name for name in os.environ.get("WALK", "").split(",") if name]
 SECRET = "【秘】"
 LINKS_PER_KIND = 1 if sites.IS_CHECKED else 4  # under the sanitizers a request takes ten times as long
 LARGEST_PHONE_PAGE = 20 * 1024
+# The stores, with the requests that have nothing to show without them.
+STORES = {
+    "calendar.odbx": "p=schedule", "message.odbx": "p=(messages|folders)", "forum.odbx": "p=board",
+    "cabinet.odbx": "p=files", "address.odbx": "p=address", "workflow.odbx": "p=workflow",
+    "project.odbx": "p=projects", "report.odbx": "p=reports", "db.odbx": "p=db",
+    "message/message9.odbx": "p=(messages|schedule/file)", "db/24.lmbx": "DID=24",
+}
 # The system itself leads to these, and they have rules of their own.
 SYSTEM_PAGES = {"Login", "er", "QXDisable", "outside", "ppa", "ppe"}
 ALIASES = dict(re.findall(r"(?m)^(\w+)=(\S+)", (PAGES / "alias.ini").read_text()))
@@ -131,6 +140,19 @@ def walk(site, account, user_agent=SMARTPHONE, with_forms=False):
     return phone, faults
 
 
+@contextlib.contextmanager
+def damaged(path):
+    path.write_bytes(b"?" * path.stat().st_size)
+    yield
+
+
+@contextlib.contextmanager
+def held(path):
+    with contextlib.closing(sqlite3.connect(path, isolation_level=None)) as other_process:
+        other_process.execute("BEGIN EXCLUSIVE")
+        yield
+
+
 def tells_secret(page):
     return any(SECRET.encode(charset) in page.body for charset in ("cp932", "utf-8")) or SECRET in page.text
 
@@ -187,6 +209,29 @@ class WalkTest(unittest.TestCase):
     @unittest.skipIf(sites.IS_CHECKED, "one link of each kind need not lead everywhere; the normal build asks this")
     def test_every_page_is_reached(self):
         self.assertNone(sorted(list_pages() - {page_name(request) for request in self.requests}))
+
+    def test_a_store_that_is_away_takes_only_its_own_pages_with_it(self):
+        phone, requests = Phone(self.make_site()).log_in("taro"), {}
+        for request in self.requests:
+            name = page_name(request)
+            if request.fields is None and name not in requests and not phone.ask(request).error:
+                requests[name] = request
+
+        def ask(store, fate, asked):
+            site = self.make_site()
+            with fate(site.path / "xn5/data" / store):
+                visitor = Phone(site).log_in("taro")
+                return visitor.history + [visitor.ask(request) for request in asked]
+
+        def find_failing(store):
+            others = [request for request in requests.values() if not re.search(STORES[store], request.query)]
+            pages = ask(store, damaged, others)
+            # Only these have wanted anything from there.
+            pages += ask(store, held, [page.request for page in pages if store in page.log])
+            return [f"{store}: {page.request}: error {page.error}: {page.log[-200:]}" for page in pages if page.error]
+
+        with concurrent.futures.ThreadPoolExecutor() as pool:
+            self.assertNone(itertools.chain(*pool.map(find_failing, STORES)))
 
     def test_guest_reads_and_changes_nothing_that_is_closed_to_him(self):
         site = self.make_site()

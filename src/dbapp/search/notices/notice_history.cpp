@@ -75,16 +75,17 @@ std::optional<HString> FindRecordTitle(HString subject, HDBDatabase& entry, uint
 }  // namespace
 
 HString GetRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t record) {
-  HDBDatabase& entry = GetLibrary(library);
-  const HString name = entry.GetProperty("Name").GetString();
-  if (record == 0) return name;
-  HString title;
-  const bool is_there = ReadIfThere(HString::Formatted("title of a record of %s", name), [&] {
+  HString title, name;
+  const bool is_there = ReadIfThere(HString::Formatted("title of a record of %lu", library), [&] {
+    HDBDatabase& entry = GetLibrary(library);
+    name = entry.GetProperty("Name").GetString();
+    if (record == 0) return;
     title = FindRecordTitle(notice.GetProperty("Subject").GetString(), entry, record)
                 .value_or(HString::Formatted("%s %lu", entry.GetUnitNumberName(), record));
   });
   if (!is_there) title = kNotShownNow;
-  return title.IsEmpty() ? name : HString::Formatted("%s - %s", title, name);
+  if (title.IsEmpty() || name.IsEmpty()) return title + name;
+  return HString::Formatted("%s - %s", title, name);
 }
 
 HNoticeHistory* AddLibraryHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
