@@ -119,8 +119,12 @@ void Handle() {
     return HCGIArgs::GetInstance().Has(button.first);
   };
   if (std::ranges::count_if(kButtons, is_pressed) != 1) throw HServerException(kErrorBadValue);
+  const auto has_seen = [](const char* name) { return GetSent(name).GetLong() == 1; };
   WorkFlowHandleWork(GetSent("WID").GetDWord(), std::ranges::find_if(kButtons, is_pressed)->second,
-                     GetSent("Comment"));
+                     GetSent("Comment"), 0,
+                     {.resent = has_seen("ResentConfirm"),
+                      .rejected = has_seen("RejectConfirm"),
+                      .withdrawn = has_seen("CancelConfirm")});
 }
 
 void Stop() { WorkFlowCancelWork(GetSent("WID").GetDWord(), GetSent("CancelComment")); }

@@ -22,6 +22,7 @@ TEST_F(Notices, StayWhileTheWorkWaitsAndEnterTheHistoryWithTheAction) {
   Handle("bob", work, Action::kReject);
   EXPECT_FALSE(site_.Get("bob", [&] { return HasNotification("Workflow", work); }));
   const Answer history = bob.Get("p=notify/history");
+  EXPECT_FALSE(history.Shows("承認"));
   EXPECT_TRUE(history.Shows("却下") && history.Shows("workflow/view&amp;WID=" + Text(work)));
   EXPECT_TRUE(Phone(site_).LogIn("ann").Shows("結果が出た申請"));
 }

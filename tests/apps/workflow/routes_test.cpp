@@ -360,15 +360,22 @@ TEST_F(Routes, NobodyApprovesWhatHeHasNotSeenOrDoesTwoThingsAtOnce) {
   EXPECT_TRUE(bob.Post(seen() + "&Approve=1").Shows("決裁しました"));
 }
 
-TEST_F(Routes, AnAgentConfirmsAndTheMemberTakesNote) {
+TEST_F(Routes, AnAgentActsAndTheMemberTakesNote) {
   const uint32_t work = Send(MakeForm({{Kind::kSerial, {"bob"}, true}, {Kind::kConfirm, {"cay"}}}));
-  Handle("bob", work, Action::kApprove);
-  site_.Post("dan", [&] { WorkFlowHandleWork(work, Action::kConfirm, "", Id("cay")); });
+  for (const auto& [member, action] :
+       {std::pair{"bob", Action::kApprove}, {"cay", Action::kConfirm}}) {
+    site_.Post("dan", [&] { WorkFlowHandleWork(work, action, "", Id(member)); });
+  }
   EXPECT_EQ(Read(work, "Status"), "WorkApprove");
-  EXPECT_EQ(ErrorOf([&] { Handle("cay", work, Action::kReject); }), 16319);
-  Handle("cay", work, Action::kConfirm);
-  EXPECT_FALSE(site_.Get("cay", [&] { return WorkFlowIsInHandleBox(work); }));
-  EXPECT_EQ(ErrorOf([&] { Handle("cay", work, Action::kConfirm); }), 16319);
+  for (const char* member : {"bob", "cay"}) {
+    SCOPED_TRACE(member);
+    EXPECT_EQ(ErrorOf([&] { Handle(member, work, Action::kReject); }), 16319);
+    EXPECT_TRUE(
+        Phone(site_).LogIn(member).Get("p=workflow/view&WID=" + Text(work)).Shows("確認した"));
+    Handle(member, work, Action::kConfirm);
+    EXPECT_FALSE(site_.Get(member, [&] { return WorkFlowIsInHandleBox(work); }));
+    EXPECT_EQ(ErrorOf([&] { Handle(member, work, Action::kConfirm); }), 16319);
+  }
 }
 
 void MakeStepsOlder(uint32_t work) {

@@ -10,13 +10,14 @@
 #include "apps/workflow/works/delivery.h"
 #include "apps/workflow/works/route.h"
 #include "foundation/exception.h"
-#include "server/sent_arguments.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
 using namespace workflow;
 
 namespace {
+
+constexpr char kModule[] = "Workflow";
 
 // In the order of Action.
 constexpr const char* kResults[] = {kApproves, kRejects, kSendsBack, kConfirms};
@@ -31,11 +32,10 @@ struct Deed {
   bool is_by_agent;
 };
 
-bool ConfirmsClosedMatter(HObject& work) {
-  const auto says = [](const char* name) { return GetSent(name).GetLong() == 1; };
-  return HasFlag(work, kSentBack) || (HasFlag(work, kResent) && says("ResentConfirm")) ||
-         (HasText(work, kStatus, kRejected) && says("RejectConfirm")) ||
-         (HasText(work, kStatus, kWithdrawn) && says("CancelConfirm"));
+bool ConfirmsClosedMatter(HObject& work, const ClosedMatters& seen) {
+  return HasFlag(work, kSentBack) || (HasFlag(work, kResent) && seen.resent) ||
+         (HasText(work, kStatus, kRejected) && seen.rejected) ||
+         (HasText(work, kStatus, kWithdrawn) && seen.withdrawn);
 }
 
 void ClearAway(HObject& work, uint32_t user_id) {
@@ -51,7 +51,7 @@ void WriteResult(HObject& member, const Deed& deed, AllowedAction allowed) {
   if (allowed != (is_confirmation ? AllowedAction::kConfirm : AllowedAction::kJudge)) {
     throw HWorkFlowException(kErrorNotNow);
   }
-  if (is_confirmation && deed.is_by_agent) {
+  if (deed.is_by_agent) {
     HObject& agent = RequireLoginUser();
     member.SetPropertyDWord("AgentUID", agent.GetOID());
     member.SetProperty("AgentUser", agent.GetProperty("Name"));
@@ -123,14 +123,23 @@ void RecordInHistory(HObject& work, Action action, bool has_decided) {
   if (has_decided && action == Action::kApprove) entry->SetProperty(kDecision, 1);
 }
 
+// They go into the history with what was done.
+void ReadNotifications(uint32_t work_id, uint32_t step_id, Action action) {
+  for (const uint32_t id : FindNotifications(kModule, work_id, step_id)) {
+    GetNotificationList().GetByOID(id)->SetProperty(kResult, GetResultOf(action));
+  }
+  ReadMentionNotifications(kModule, work_id, step_id);
+}
+
 }  // namespace
 
-void WorkFlowHandleWork(uint32_t work_id, Action action, const HValue& comment,
-                        uint32_t acting_for) {
+void WorkFlowHandleWork(uint32_t work_id, Action action, const HValue& comment, uint32_t acting_for,
+                        const ClosedMatters& seen) {
   HObject& login_user = RequireLoginUser();
   const uint32_t user_id = acting_for ? acting_for : login_user.GetOID();
   HObject& work = WorkFlowGetWork(work_id);
-  if (action == Action::kConfirm && ConfirmsClosedMatter(work)) return ClearAway(work, user_id);
+  if (action == Action::kConfirm && ConfirmsClosedMatter(work, seen))
+    return ClearAway(work, user_id);
 
   HCollection& route = WorkFlowGetTitles(work);
   // First, since an open step without members passes for anybody's.
@@ -155,7 +164,7 @@ void WorkFlowHandleWork(uint32_t work_id, Action action, const HValue& comment,
   }
   const bool has_decided = outcome.is_done && ReportResult(work, action);
   RecordInHistory(work, action, has_decided);
-  ReadMentionNotifications("Workflow", work_id, step->GetOID());
+  ReadNotifications(work_id, step->GetOID(), action);
 }
 
 void WorkFlowCancelWork(uint32_t work_id, const HValue& comment) {

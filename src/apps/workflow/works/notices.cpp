@@ -120,7 +120,7 @@ bool IsWorkflowNotificationValid(HObject& notification) {
   return WorkFlowIsInHandleBox(notification.GetProperty("WID").GetDWord());
 }
 
-// A notification is only read by an action, and the request tells which one that was.
+// A notification is only read by an action, which has noted its result there.
 HNoticeHistory* AddWorkflowNotificationHistory(HObject& notification) {
   const uint32_t work_id = notification.GetProperty("WID").GetDWord();
   HistoryRecord record =
@@ -130,14 +130,11 @@ HNoticeHistory* AddWorkflowNotificationHistory(HObject& notification) {
   HNoticeHistory& entry = GetMentionHistoryList().AddHistory(record);
   entry.SetProperty("WID", work_id);
 
-  HObject& work = WorkFlowGetWork(work_id);
-  for (const char* result : {kRejects, kSendsBack, kConfirms}) {
-    if (!HCGIArgs::GetInstance().Has(result)) continue;
-    entry.SetProperty(kResult, result);
-    return &entry;
+  const HString result = GetText(notification, kResult);
+  entry.SetProperty(kResult, result.IsEmpty() ? HString(kApproves) : result);
+  if (HasText(entry, kResult, kApproves)) {
+    entry.SetProperty(kDecision, WorkFlowGetWork(work_id).GetProperty(kDecision));
   }
-  entry.SetProperty(kResult, kApproves);
-  entry.SetProperty(kDecision, work.GetProperty(kDecision));
   return &entry;
 }
 
