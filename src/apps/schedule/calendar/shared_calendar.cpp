@@ -151,7 +151,9 @@ bool HSharedCalendarMap::CheckConflict(const HArgs& values) {
     times = EventTimes::Repeating(*times->series, kStartOfDay, kEndOfDay);
   }
   RequireDuration(*times);
-  return IsBookedAlready(*this, {*times, GetFacilitiesToBook()});
+  std::optional<Ids> facilities;
+  if (HObject* list = facilities_to_book_.Get()) facilities = ListIds(list);
+  return IsBookedAlready(*this, {*times, facilities});
 }
 
 void HSharedCalendarMap::ViewEntry(const HCalendarItem& entry, HCalendarWrapper& wrapper,
@@ -175,14 +177,10 @@ void HSharedCalendarMap::NewRegularItem(const EventTimes& times, HPersist& event
   HCalendarMap::NewRegularItem(times, event);
 }
 
-std::optional<Ids> HSharedCalendarMap::GetFacilitiesToBook() const {
-  HObject* facilities = facilities_to_book_.Get();
-  return facilities ? std::optional(ListIds(facilities)) : std::nullopt;
-}
-
 void HSharedCalendarMap::RequireFreeFacilities(const EventTimes& times, HPersist& event) {
   RequireDuration(times);
-  if (IsBookedAlready(*this, {times, GetFacilitiesToBook(), &event})) {
+  if (IsBookedAlready(*this,
+                      {times, ListIds(event.GetObject(HCalendarEvent::kFacilities)), &event})) {
     throw HQXException(kErrorFacilityBooked);
   }
 }

@@ -51,8 +51,8 @@ class HSharedCalendarMap final : public HCalendarMap {
   void SetProperty(const char* name, const HValue& value) override;
   using HCalendarMap::GetObject;
   HObject* GetObject(const char* name) override;
-  // Takes a list of ids as "UIDs" or "FIDs", or as the "Users" or "Facilities" of the event that is
-  // filed next. False for an object that is no list of values.
+  // Takes a list of ids as "UIDs" or "FIDs", or as the "Users" or "Facilities" that CheckConflict
+  // asks about. False for an object that is no list of values.
   bool SetObject(const char* name, HObject* object) override;
 
   HObject* Seek(const HValue& key) override;
@@ -66,14 +66,13 @@ class HSharedCalendarMap final : public HCalendarMap {
 
  protected:
   // An event with facilities needs both times (HServerException 10404), the start before the end
-  // (10411), and the "Facilities" free (HQXException 14312).
+  // (10411), and each facility free (HQXException 14312).
   void NewSpotItem(const EventTimes& times, HPersist& event) override;
   void NewRegularItem(const EventTimes& times, HPersist& event) override;
   // Lets the comments and the files of the event go.
   bool PrepareRemoveEvent(const HDate& day, uint32_t oid) override;
 
  private:
-  std::optional<schedule::Ids> GetFacilitiesToBook() const;
   void RequireFreeFacilities(const EventTimes& times, HPersist& event);
 
   schedule::DayMembers day_members_{*this};

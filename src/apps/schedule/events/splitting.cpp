@@ -18,7 +18,6 @@ void EndSeriesBefore(const ScheduledEvent& series) {
     ReleaseBelongings(*series.event);
     CalendarLogic::ReparentSplitEvents(series.GetId());
   }
-  calendar.SetObject(HCalendarEvent::kFacilities, series->GetObject(HCalendarEvent::kFacilities));
   calendar.SetRepeatLimit(series.day, series.GetId(), limit);
 }
 
