@@ -21,7 +21,9 @@ std::vector<Named<HObject* (*)()>>& GetCommands() {
 
 HValue HCommandBase::CallMethod(const char* name, const HArgs& arguments) {
   const Method* method = FindNamed(methods_, name);
-  return method ? (*method)(arguments) : HValue();
+  if (method) return (*method)(arguments);
+  GetCurrentServer().ReportPageSlip(HString::Formatted("no command has the method %s", name));
+  return HValue();
 }
 
 void RequireCommandLine() {

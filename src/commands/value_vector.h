@@ -6,8 +6,9 @@
 #include "foundation/values/arrays.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/object.h"
+#include "server/server.h"
 
-// A list of ids for pages. Whatever is added is kept as a number.
+// A list of ids for pages. Whatever is added is kept as a number; see HServer::ReportPageSlip.
 class HValueVector : public HObject, public HVector {
  public:
   HView GetInterface(HInterfaceKind kind) override {
@@ -15,7 +16,11 @@ class HValueVector : public HObject, public HVector {
   }
   int32_t GetCount() const override { return values_.GetCount(); }
   bool Add(const HValue& value) override {
-    values_.Add(value.GetDWord());
+    const uint32_t id = value.GetDWord();
+    if (id == 0 && !value.IsEmpty() && value.GetString() != "0") {
+      GetCurrentServer().ReportPageSlip(HString::Formatted("\"%s\" is no id", value.GetString()));
+    }
+    values_.Add(id);
     return true;
   }
   void RemoveAll() override { values_.RemoveAll(); }

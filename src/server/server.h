@@ -37,6 +37,9 @@ class HServer {
   void DropForm();
   // One installation that serves many tenants: other error answers, no operation log.
   bool IsHosted() const;
+  // For whoever writes pages, by "CheckPages" in the section "Debug": where a page makes a slip
+  // that would pass unseen, this logs it and raises HServerException 501.
+  void ReportPageSlip(const HString& slip);
 
   // The program's name in links, such as "mobigate.exe".
   const HString& GetProgramName() const { return program_name_; }

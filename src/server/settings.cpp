@@ -72,6 +72,12 @@ bool HServer::IsForwarded() const { return GetSetting(kServer, "ForwardedAddress
 
 bool HServer::IsHosted() const { return GetSetting(kServer, "Hosted").GetLong() != 0; }
 
+void HServer::ReportPageSlip(const HString& slip) {
+  if (GetSetting("Debug", "CheckPages").GetLong() == 0) return;
+  LogError(slip);
+  throw HServerException(kErrorObjectMissing);
+}
+
 int32_t HGeneralServer::GetLimit(const char* key) const {
   const Limit* limit = FindNamed(kLimits, key);
   if (!limit) throw HServerException(kErrorInternal);

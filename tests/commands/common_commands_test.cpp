@@ -2,9 +2,11 @@
 
 #include "commands/command.h"
 #include "commands/mobile_string_command.h"
+#include "commands/value_vector.h"
 #include "objectdb/model/class_registry.h"
 #include "server/arguments.h"
 #include "server/system.h"
+#include "support/installation.h"
 
 namespace {
 
@@ -160,6 +162,18 @@ TEST_F(CommonCommands, AnAddressIsSplitAndPutTogetherAgain) {
         Sent("URLHOST") + " " + Sent("URLPORT") + " " + Sent("URLPATH") + " " + Sent("URLFILE"),
         parts);
     EXPECT_EQ(Text(HMobileStringCommand::MakeURL(split)), url);
+  }
+}
+
+TEST(PageChecks, MakeAnErrorOfWhatAPageMisspells) {
+  const Installation site(ListUsers({"taro"}));
+  const std::function<void()> slips[] = {
+      [] { FindCommand("ToDo")->CallMethod("Entri", {}); },
+      [] { NewPageList().Add("taro"); },
+  };
+  for (const int32_t error : {501, 0}) {
+    for (const auto& slip : slips) EXPECT_EQ(ErrorOf([&] { site.Get("taro", slip); }), error);
+    site.Configure("Debug", "CheckPages", 0);
   }
 }
 

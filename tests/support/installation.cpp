@@ -64,6 +64,7 @@ Installation::Installation(const CopyOf& original) : path_(directory_ / "site/")
 }
 
 void Installation::ReadIds() {
+  Configure("Debug", "CheckPages", 1);
   Job([this] {
     for (HListWalk all(AsCollection(GetUsersObject())); HObject* user = all.Next();) {
       const HString account = SmartLogic::GetUserSettings(user)->GetProperty("Name").GetString();

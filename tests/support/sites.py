@@ -36,6 +36,7 @@ class Installation:
             shutil.copytree(copy_of.path if copy_of else make_company(markup, ports), self.path)
         else:
             subprocess.run([BUILD / "newinstall", self.path], check=True, text=True, input=users)
+            check_pages(self.path)
 
     def run_job(self, statements, writes="1"):
         """Runs statements of the page language that may change the main store, or what `writes` names, and answers what they wrote."""
@@ -55,7 +56,14 @@ def make_company(markup, _ports):
     path = pathlib.Path(directory.name) / "site"
     subprocess.run([BUILD / "newinstall", path], check=True, stdin=subprocess.DEVNULL)
     subprocess.run([BUILD / "sampledata", path, *["--markup"] * markup], check=True)
+    check_pages(path)
     return path
+
+
+def check_pages(path):
+    """Lets what a page misspells be an error."""
+    with (path / "qx.ini").open("a") as settings:
+        settings.write("\n[Debug]\nCheckPages=1\n")
 
 
 @dataclasses.dataclass(frozen=True)
