@@ -4,6 +4,7 @@
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
 #include "foundation/page_restart.h"
+#include "foundation/values/date_time.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/odb_database.h"
 #include "objectdb/stores/sqlite_connection.h"
@@ -24,8 +25,8 @@ HString GetSessionPath(const HString& id) { return GetSessionDirectory() + "/" +
 
 bool HasExpired(const HString& path) {
   const auto status = platform::GetStatus(path.GetText());
-  return status && status->modified + GetCurrentGeneralServer().GetLimit("SessionExpires") <
-                       platform::Now().seconds;
+  return status && SecondsSince(status->modified, platform::Now().seconds) >
+                       GetCurrentGeneralServer().GetLimit("SessionExpires");
 }
 
 }  // namespace

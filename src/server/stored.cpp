@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "server/system.h"
+
 namespace {
 
 void MoveValue(HVector& list, int32_t from, int32_t to) {
@@ -61,6 +63,13 @@ void SetIds(HVector& list, std::span<const uint32_t> ids) {
 
 bool HasId(std::span<const uint32_t> ids, uint32_t id) {
   return std::ranges::find(ids, id) != ids.end();
+}
+
+bool HasStayedFor(HObject& object, const char* key, int64_t seconds) {
+  const int32_t now = GetCurrentSystem().GetRequestTime();
+  const int32_t time = object.GetProperty(key).GetLong();
+  if (IsStillToCome(time, now)) object.SetPropertyTimeStamp(key, now);
+  return !IsStillToCome(time, now) && SecondsSince(time, now) > seconds;
 }
 
 void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys) {

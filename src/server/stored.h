@@ -134,6 +134,10 @@ inline void SetFlag(HObject& object, const char* key, bool on) {
   object.SetProperty(key, TrueOrEmpty(on));
 }
 
+// For what is deleted for good so many seconds after a stored time: whether they have passed. A
+// time that is still to come, because the clock ran ahead, becomes now, so that nothing goes early.
+bool HasStayedFor(HObject& object, const char* key, int64_t seconds);
+
 // Gives the target these properties as the source has them, and takes those that the source lacks.
 void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys);
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "foundation/values/date_time.h"
 #include "objectdb/stores/transaction_connection.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
@@ -17,14 +18,19 @@ bool IsTransactionFileNeeded(const std::string& path) {
   return IsNamedByJournal(path) || platform::IsInUse(path);
 }
 
+// A file that was written while the clock ran ahead has its time from now on.
 void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const std::string& path)) {
-  const int64_t limit = platform::Now().seconds - seconds;
+  const int64_t now = platform::Now().seconds;
   std::vector<platform::DirectoryEntry> entries;
   platform::ListDirectory(directory.GetText(), entries);
   for (const platform::DirectoryEntry& entry : entries) {
     const auto status = platform::GetStatus(entry.path);
-    const bool is_old = status && !status->is_directory && status->modified < limit;
-    if (is_old && !is_needed(entry.path)) platform::RemoveFile(entry.path);
+    if (!status || status->is_directory) continue;
+    if (IsStillToCome(status->modified, now)) {
+      platform::SetTimes(entry.path, now, now);
+    } else if (SecondsSince(status->modified, now) > seconds && !is_needed(entry.path)) {
+      platform::RemoveFile(entry.path);
+    }
   }
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/digest.h"
+#include "foundation/values/date_time.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
 #include "server/paths.h"
@@ -53,7 +54,7 @@ bool CountLoginTry(const HString& account) {
                                 .private_file = true};
   if (file.Open(GetPath(account), mode)) throw HServerException(kErrorBusy);
   file.LockRange(0, 0, true);
-  if (file.Status().modified + kSeconds < platform::Now().seconds) file.SetLength(0);
+  if (SecondsSince(file.Status().modified, platform::Now().seconds) > kSeconds) file.SetLength(0);
   const uint64_t tries = file.Length();
   if (tries >= kMostTries) return false;
   file.WriteAt(tries, "x", 1);

@@ -11,7 +11,6 @@
 #include "objectdb/model/target.h"
 #include "objectdb/trees/large_record.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/stored.h"
 #include "server/system.h"
@@ -50,8 +49,7 @@ void RemoveExpiredFiles(HCollection& files) {
   HSystem& system = GetCurrentSystem();
   for (HObject* file : ListMembers(&files)) {
     const uint32_t id = file->GetOID();
-    const int32_t stored = file->GetProperty("TimeStamp").GetLong();
-    if (stored >= system.GetRequestTime() - kDay || IsKeptByDraft(id)) continue;
+    if (!HasStayedFor(*file, "TimeStamp", kDay) || IsKeptByDraft(id)) continue;
     system.GetFileTransaction().RemoveStoredFile(kPersonalFiles, GetUserId(), id);
     files.RemoveByOID(id);
   }

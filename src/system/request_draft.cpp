@@ -3,7 +3,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/trees/string_maps.h"
 #include "server/arguments.h"
-#include "server/named_objects.h"
+#include "server/stored.h"
 #include "system/data_system.h"
 #include "system/personal_logic.h"
 #include "system/system_hooks.h"
@@ -21,12 +21,12 @@ HUniqueStringMap& GetForms() {
 }
 
 // Nobody comes back to a form after a day.
-void RemoveOldForms(HUniqueStringMap& forms, int32_t now) {
+void RemoveOldForms(HUniqueStringMap& forms) {
   std::vector<HString> old;
   HUniqueStringMap::Cursor form(forms);
   for (form.SeekStart(false); const HStringItem* item = form.Get(); form.Move(false)) {
     HObject* draft = forms.GetItemObject(*item);
-    if (!draft || draft->GetProperty("TimeStamp").GetLong() < now - kDay) old.push_back(item->key);
+    if (!draft || HasStayedFor(*draft, "TimeStamp", kDay)) old.push_back(item->key);
   }
   for (const HString& key : old) {
     if (HObject* draft = forms.Seek(key)) {
@@ -46,7 +46,7 @@ HTarget* HQXDataSystem::GetRequestDraft(bool create) {
   HUniqueStringMap& forms = GetForms();
   HTarget* draft = AsTarget(forms.Seek(key));
   if (!draft && create) {
-    RemoveOldForms(forms, GetRequestTime());
+    RemoveOldForms(forms);
     draft = AsTarget(NewObjectLike(HTarget::kClassName, &forms));
     if (!forms.Add(key, draft)) throw HServerException(kErrorObjectMissing);
   }

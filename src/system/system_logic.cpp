@@ -30,7 +30,7 @@ std::optional<int64_t> GetSecondsLeft(int32_t time_stamp, bool respect) {
   const int32_t days = GetRule("ExpirationDays").GetLong();
   const int64_t changed = time_stamp ? time_stamp : GetRule("MTime").GetLong();
   if (days <= 0 || changed == 0 || (respect && HSystemLogic::IsPasswordChangeDenied())) return {};
-  return changed + days * kDay - GetCurrentSystem().GetRequestTime();
+  return days * kDay - SecondsSince(changed, GetCurrentSystem().GetRequestTime());
 }
 
 uint32_t FindIdByName(const char* table, HString name) {

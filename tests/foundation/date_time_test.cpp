@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <thread>
 
 namespace {
 
@@ -115,6 +116,19 @@ TEST_F(LocalTime, RunsOnFromTheClockThatWasSet) {
   EXPECT_EQ(today, HDate(2019, 5, 1));
   SetClockOffset(0);
   EXPECT_NEAR(CurrentTimeStamp(), std::time(nullptr), 2);
+}
+
+TEST_F(LocalTime, StandsStillAtTheLargestTimeStamp) {
+  SetClockOffset(INT32_MAX - 1);
+  std::this_thread::sleep_for(std::chrono::milliseconds(2100));
+  EXPECT_EQ(CurrentTimeStamp(), INT32_MAX);
+}
+
+TEST(StoredTimes, ThatAreStillToComeAreLongPast) {
+  constexpr int64_t kNow = 1'700'000'000, kHour = 3600;
+  EXPECT_EQ(SecondsSince(kNow - 5, kNow), 5);
+  EXPECT_EQ(SecondsSince(kNow + kHour, kNow), 0);
+  EXPECT_GT(SecondsSince(kNow + kHour + 1, kNow), kNow);
 }
 
 }  // namespace

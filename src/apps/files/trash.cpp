@@ -10,8 +10,8 @@
 #include "apps/files/sizes.h"
 #include "foundation/logs/operation_log.h"
 #include "objectdb/trees/number_maps.h"
-#include "server/named_objects.h"
 #include "server/resources.h"
+#include "server/stored.h"
 #include "server/system.h"
 #include "system/login_user.h"
 
@@ -99,8 +99,7 @@ void CabinetRestoreFile(uint32_t folder_id, uint32_t file_id, const HString& com
 
 bool CabinetIsTrashEntryRecent(HObject& entry) {
   const int32_t days = std::max(CabinetGetRoot().GetProperty("Dusts").GetLong(), 1);
-  return entry.GetProperty(cabinet::kLogTime).GetLong() >=
-         GetCurrentSystem().GetRequestTime() - days * kDay;
+  return !HasStayedFor(entry, cabinet::kLogTime, days * kDay);
 }
 
 void CabinetPurgeFileData(HTarget& file, CabinetTrashSize trash_size) {

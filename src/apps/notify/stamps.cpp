@@ -23,7 +23,7 @@ int32_t ToSeconds(const HValue& value) {
 int32_t GetSeconds(HObject& item, const char* key) { return ToSeconds(item.GetProperty(key)); }
 
 int64_t GetAge(HObject& item, const char* key) {
-  return int64_t{GetCurrentSystem().GetRequestTime()} - GetSeconds(item, key);
+  return SecondsSince(GetSeconds(item, key), GetCurrentSystem().GetRequestTime());
 }
 
 HValue GetChangeTime(HObject& item) {
@@ -32,7 +32,9 @@ HValue GetChangeTime(HObject& item) {
 }
 
 bool IsReadSince(const HValue& read_time, const HValue& event_time) {
-  return !read_time.IsEmpty() && read_time.GetLong() >= event_time.GetLong();
+  const int32_t now = GetCurrentSystem().GetRequestTime();
+  return !read_time.IsEmpty() &&
+         SecondsSince(read_time.GetLong(), now) <= SecondsSince(event_time.GetLong(), now);
 }
 
 }  // namespace notify

@@ -28,12 +28,13 @@ HValue GetNow();
 int32_t ToSeconds(const HValue& value);
 // The same of a property.
 int32_t GetSeconds(HObject& item, const char* key);
-// Seconds from a time stamp until the request's time.
+// How many seconds ago a property's time stamp was, by SecondsSince.
 int64_t GetAge(HObject& item, const char* key);
 
 // The item's "MTime", or its "CTime" when it was never changed.
 HValue GetChangeTime(HObject& item);
-// Whether a read time is set and not before the event.
+// Whether a read time is set and not before the event. Times that are still to come are long past
+// here too: nothing stays new, or read, until the clock gets there.
 bool IsReadSince(const HValue& read_time, const HValue& event_time);
 
 }  // namespace notify

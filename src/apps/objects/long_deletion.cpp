@@ -20,9 +20,9 @@ void LongDeletion::CountElement() {
   if (++count_ % kElementsPerCommit == 0) GetDBDataSystem().CommitAndClose();
 }
 
-int32_t LongDeletion::GetDeadline() {
+int64_t LongDeletion::GetDeadline() {
   constexpr int32_t kSeconds = 60;
-  return CurrentTimeStamp() + kSeconds;
+  return int64_t{CurrentTimeStamp()} + kSeconds;
 }
 
 }  // namespace deletion

@@ -52,10 +52,10 @@ class LongDeletion {
   void CountElement();
 
   const std::vector<const char*> stores_;
-  const int32_t deadline_ = GetDeadline();
+  const int64_t deadline_ = GetDeadline();
   int32_t count_ = 0;
 
-  static int32_t GetDeadline();
+  static int64_t GetDeadline();
 };
 
 }  // namespace deletion

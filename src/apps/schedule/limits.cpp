@@ -27,6 +27,17 @@ HDate MoveOrCarry(const HValue& date, int32_t months) {
   return moved.IsValid() ? moved : DayAfter(ClampToMonth(moved));
 }
 
+// One look at a wrong clock would remove what nobody can bring back.
+bool IsPurgeDay() {
+  const HDate today = GetToday();
+  const HDate tomorrow = DayAfter(today);
+  const HDate last = GetCalendarRoot().GetProperty(kPurgeDay).GetDate();
+  if (last == tomorrow) return false;
+  const bool is_plausible = last <= today && last >= ClampToMonth(MoveByMonths(today, -1));
+  if (last != today) GetCalendarRoot().SetPropertyDate(kPurgeDay, is_plausible ? today : tomorrow);
+  return is_plausible;
+}
+
 }  // namespace
 
 void CheckPrivateAllowed() {
@@ -65,7 +76,7 @@ HDate MonthsAfterEnd(const HValue& date, int32_t months) {
 void PurgeOldEvents() {
   const HValue setting = GetCalendarRoot().GetProperty(kSaveMonths);
   const int32_t months = setting.IsEmpty() ? kUsualSaveMonths : setting.GetLong();
-  if (months < 1) return;
+  if (months < 1 || !IsPurgeDay()) return;
   GetSharedCalendarMap().RemoveEndedBefore(ClampToMonth(MoveByMonths(GetToday(), -months)));
 }
 

@@ -18,6 +18,8 @@ inline constexpr char kShowsGroups[] = "ShowGroup";
 // How many months ahead facilities can be booked; 0 for no limit.
 inline constexpr char kAdvanceMonths[] = "Advance";
 inline constexpr char kSaveMonths[] = "SaveMonths";
+// The last day on which old events were removed, or the next one on which they may be.
+inline constexpr char kPurgeDay[] = "PurgeDay";
 // The minutes that an event without an end is taken to last.
 inline constexpr char kTimeUnit[] = "Unit";
 
@@ -46,6 +48,8 @@ HDate MonthsBefore(const HValue& date, int32_t months);
 HDate MonthsAfterEnd(const HValue& date, int32_t months);
 
 // Removes a batch of the events that ended more than "SaveMonths" ago: 12 unless set, never for 0.
+// When the last time was more than a month ago, or is still to come, the clock may be wrong: then
+// nothing goes before the next day.
 void PurgeOldEvents();
 void RecountSharedCalendar();
 

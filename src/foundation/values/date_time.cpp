@@ -26,9 +26,13 @@ void SetMonthAndDay(HDate& date, int32_t month, int32_t day) {
 
 int32_t clock_stopped_at = 0;
 int32_t clock_base = 0;
-int32_t clock_start = 0;
+int64_t clock_start = 0;
 
-int32_t RealTimeStamp() { return static_cast<int32_t>(platform::Now().seconds); }
+int64_t RealTime() { return platform::Now().seconds; }
+
+int32_t ToTimeStamp(int64_t seconds) {
+  return static_cast<int32_t>(std::min<int64_t>(seconds, std::numeric_limits<int32_t>::max()));
+}
 
 }  // namespace
 
@@ -175,12 +179,22 @@ void StopClock(int32_t time_stamp) { clock_stopped_at = time_stamp; }
 
 int32_t CurrentTimeStamp() {
   if (clock_stopped_at) return clock_stopped_at;
-  const int32_t now = RealTimeStamp();
-  return clock_base == 0 ? now : clock_base + (now - clock_start);
+  const int64_t now = RealTime();
+  return ToTimeStamp(clock_base == 0 ? now : clock_base + (now - clock_start));
+}
+
+bool IsStillToCome(int64_t time, int64_t now) {
+  constexpr int64_t kHour = 60 * 60;
+  return time > now + kHour;
+}
+
+int64_t SecondsSince(int64_t time, int64_t now) {
+  if (IsStillToCome(time, now)) return std::numeric_limits<int32_t>::max();
+  return std::max<int64_t>(now - time, 0);
 }
 
 void SetClockOffset(int32_t base) {
-  if (clock_start == 0) clock_start = RealTimeStamp();
+  if (clock_start == 0) clock_start = RealTime();
   clock_base = base;
 }
 

@@ -136,7 +136,15 @@ bool MakeTimeStamp(int32_t& time_stamp, int32_t year, int32_t month, int32_t day
 int32_t GetTimeStampDaysInMonth(int32_t year, int32_t month);
 
 // Now, as the whole system understands it: the real time, or the clock that SetClockOffset started.
+// It stands still at the largest time stamp, on 19 January 2038.
 int32_t CurrentTimeStamp();
+
+// How many seconds ago a stored time was. One that is still to come was stored while the clock ran
+// ahead, and counts as long past: no lock, pause or log-in may last until the clock gets there. Up
+// to an hour to come counts as now, since a request meets what later ones have stored meanwhile.
+int64_t SecondsSince(int64_t time, int64_t now);
+// Whether a stored time lies so far ahead.
+bool IsStillToCome(int64_t time, int64_t now);
 
 // Lets CurrentTimeStamp continue from `base` at real speed; 0 returns to the real time. The
 // reference moment is that of the first call: a later base starts from there too.

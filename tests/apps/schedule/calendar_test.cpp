@@ -121,9 +121,19 @@ TEST_F(Calendar, PurgesOldEventsInBatchesAsOthersAreEntered) {
       return GetSharedCalendarMap().GetCount();
     });
   };
+  // The first day only notes that it was there. So does one that a wrong clock tells, and the one
+  // on which it is put right.
+  site.SetTime({2024, 4, 29, 9, 0});
   EXPECT_EQ(count_after_entry(0), 206);
-  EXPECT_EQ(count_after_entry(12), 207 - 151);
-  EXPECT_EQ(count_after_entry(12), 3 + 3);
+  EXPECT_EQ(count_after_entry(12), 207);
+  site.SetTime({2034, 4, 29, 9, 0});
+  EXPECT_EQ(count_after_entry(12), 208);
+  site.SetTime({2024, 4, 30, 9, 0});
+  EXPECT_EQ(count_after_entry(12), 209);
+
+  site.SetTime({2024, 5, 1, 9, 0});
+  EXPECT_EQ(count_after_entry(12), 210 - 151);
+  EXPECT_EQ(count_after_entry(12), 3 + 6);
 }
 
 TEST_F(Calendar, TellsTheTimesOfAnEntryAsSeenFromEachDay) {

@@ -533,8 +533,10 @@ TEST_F(Story, NoFileOrThreadOutlivesItsEvent) {
   EXPECT_EQ(CountThreads(), 1);
 
   Comment("taro", May(2), Propose({{taro}}), "when?");
-  site.SetTime({2025, 6, 1, 9, 0});
-  Enter("taro", "a year later", At({2025, 6, 1}), {{taro}});
+  for (const int32_t day : {1, 2}) {
+    site.SetTime({2025, 6, day, 9, 0});
+    Enter("taro", "a year later", At({2025, 6, day}), {{taro}});
+  }
   EXPECT_EQ(CountThreads(), 0);
   EXPECT_EQ(CountFiles(), 0u);
 }

@@ -57,7 +57,7 @@ std::vector<uint32_t> FindBatch(const CardKind& kind, int32_t scope, uint32_t fi
   return batch;
 }
 
-Deletion DeleteInBatches(const CardKind& kind, int32_t scope, int32_t deadline) {
+Deletion DeleteInBatches(const CardKind& kind, int32_t scope, int64_t deadline) {
   for (uint32_t last_id = 0;;) {
     const std::vector<uint32_t> batch = FindBatch(kind, scope, last_id);
     if (batch.empty()) return Deletion::kFinished;
@@ -75,7 +75,7 @@ Deletion DeleteInBatches(const CardKind& kind, int32_t scope, int32_t deadline) 
 
 Deletion DeleteCards(int32_t scope, int32_t seconds) {
   if (scope < kEverything) return Deletion::kFinished;
-  const int32_t deadline = CurrentTimeStamp() + seconds;
+  const int64_t deadline = int64_t{CurrentTimeStamp()} + seconds;
   for (const CardKind* kind : {&kOfPersons, &kOfCompanies}) {
     if (DeleteInBatches(*kind, scope, deadline) == Deletion::kOutOfTime)
       return Deletion::kOutOfTime;

@@ -24,7 +24,7 @@ constexpr int32_t kSecondsPerRequest = 60;
 // It keeps ids only, since a commit ends every object.
 class TreeDeletion {
  public:
-  TreeDeletion(CabinetFolderDeletion what, int32_t deadline, int32_t& counter)
+  TreeDeletion(CabinetFolderDeletion what, int64_t deadline, int32_t& counter)
       : what_(what), deadline_(deadline), counter_(counter) {}
 
   CabinetDeletionResult Empty(uint32_t folder_id) {
@@ -83,7 +83,7 @@ class TreeDeletion {
   }
 
   CabinetFolderDeletion what_;
-  int32_t deadline_;
+  int64_t deadline_;
   int32_t& counter_;
   std::unordered_set<uint32_t> entered_;
 };
@@ -91,7 +91,7 @@ class TreeDeletion {
 }  // namespace
 
 CabinetDeletionResult CabinetDeleteFolderContents(uint32_t folder_id, CabinetFolderDeletion what,
-                                                  int32_t deadline, int32_t& counter) {
+                                                  int64_t deadline, int32_t& counter) {
   HSharedFolder& folder = CabinetGetFolder(folder_id);
   if (&folder == cabinet::FindRootFolder()) what.recursive = false;
   return TreeDeletion(what, deadline, counter).Empty(folder.GetOID());
@@ -103,7 +103,7 @@ bool CabinetDeleteFolder(uint32_t folder_id, CabinetFolderDeletion what) {
   if (!folder || folder->IsHidden() || (is_root && what.recursive)) {
     throw HQXException(cabinet::kErrorCannotEmptyFolder);
   }
-  const int32_t deadline = CurrentTimeStamp() + kSecondsPerRequest;
+  const int64_t deadline = int64_t{CurrentTimeStamp()} + kSecondsPerRequest;
   cabinet::PurgeExpiredTrash();
 
   const HResourceNode labels("Logger.Cabinet.Delete");

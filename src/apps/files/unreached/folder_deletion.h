@@ -22,7 +22,7 @@ enum class CabinetDeletionResult : int32_t {
 // Works until the time stamp `deadline`. `counter` counts the files since the last commit. Of the
 // root folder only its own files go.
 CabinetDeletionResult CabinetDeleteFolderContents(uint32_t folder_id, CabinetFolderDeletion what,
-                                                  int32_t deadline, int32_t& counter);
+                                                  int64_t deadline, int32_t& counter);
 
 // The same for a minute, with an entry in the operation log. True when something is left for a
 // later request. HQXException 14922 for a hidden or unknown folder, and for the root folder's whole

@@ -29,7 +29,7 @@ constexpr char kDusts[] = "Dusts";
 constexpr char kCleanTime[] = "CleanTrashTime";
 constexpr int32_t kStandardDays = 5;
 constexpr int32_t kMostDays = 10;
-constexpr int32_t kDay = 86400;
+constexpr int64_t kDay = 86400;
 constexpr int32_t kCleaningPause = 300;
 constexpr int32_t kMostCleaned = 100;
 
@@ -200,13 +200,10 @@ bool CleanTrash() {
   CleanHistories();
   HMyFolder* trash = FindSpecialFolder(kTrash);
   HMyFolderRelation* deleted = trash ? FindListing(*trash, kByDeletion) : nullptr;
-  const int32_t now = notify::GetNow().GetLong();
-  if (!deleted || now - GetPersonalMail().GetProperty(kCleanTime).GetLong() <= kCleaningPause) {
-    return true;
-  }
+  if (!deleted || notify::GetAge(GetPersonalMail(), kCleanTime) <= kCleaningPause) return true;
   GetPersonalMail().SetProperty(kCleanTime, notify::GetNow());
 
-  const int32_t threshold = now - GetDusts() * kDay;
+  const int64_t threshold = notify::GetNow().GetLong() - GetDusts() * kDay;
   std::vector<uint32_t> expired;
   for (HMapWalk walk(deleted, HWalkOrder::kOldestFirst); HObject* element = walk.Next();) {
     if (element->GetProperty(kByDeletion.key).GetLong() >= threshold) break;

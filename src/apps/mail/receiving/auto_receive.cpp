@@ -52,7 +52,9 @@ std::vector<uint32_t> ListReceivingUsers() {
 bool ClaimSlot(int32_t slot) {
   HFile file;
   if (!HMailLogic::OpenAutoReceiveFile(file)) return false;
-  if (slot <= HMailLogic::ReadAutoReceiveTime(file).value_or(0)) return false;
+  const int32_t now = notify::GetNow().GetLong();
+  const int32_t served = HMailLogic::ReadAutoReceiveTime(file).value_or(0);
+  if (SecondsSince(served, now) <= now - slot) return false;
   HMailLogic::WriteAutoReceiveTime(file, slot);
   return true;
 }

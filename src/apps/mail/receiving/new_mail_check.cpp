@@ -32,8 +32,7 @@ int32_t StoreCount(int32_t count) {
 
 bool IsDue() {
   const int32_t interval = HMailLogic::GetMailCheckInterval();
-  const int32_t last = HMailLogic::GetPersonalMail().GetProperty(kCheckedTime).GetLong();
-  return interval != 0 && last < notify::GetNow().GetLong() - interval;
+  return interval != 0 && notify::GetAge(HMailLogic::GetPersonalMail(), kCheckedTime) > interval;
 }
 
 bool WantsPeriodicChecks() {

@@ -166,6 +166,8 @@ bool CleanPersonalTrash(TrashCleaning cleaning) {
   if (!trashed || notify::GetAge(GetPersonalCabinet(), kCleanedAt) <= kPause) return true;
   GetPersonalCabinet().SetProperty(kCleanedAt, GetNow());
 
+  const int64_t threshold =
+      GetNow().GetLong() - GetPersonalTrashDays() * int64_t{notify::kSecondsPerDay};
   std::vector<uint32_t> expired;
   HMapWalk walk(trashed, HWalkOrder::kOldestFirst);
   for (int32_t examined = 0; examined < kMostExamined && expired.size() < kMostRemoved;
@@ -173,8 +175,7 @@ bool CleanPersonalTrash(TrashCleaning cleaning) {
     HObject* element = walk.Next();
     if (!element) break;
     if (cleaning == TrashCleaning::kMemosOnly && IsMessageElement(*element)) continue;
-    if (notify::GetAge(*element, kTrashedAt) <= GetPersonalTrashDays() * notify::kSecondsPerDay)
-      break;
+    if (notify::GetSeconds(*element, kTrashedAt) >= threshold) break;
     expired.push_back(element->GetOID());
   }
   bool all_removed = true;

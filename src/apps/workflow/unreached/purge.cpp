@@ -24,8 +24,8 @@ constexpr size_t kWorksPerCommit = 101;
 
 // All purges of a page share them.
 struct Deadlines {
-  int32_t scan = CurrentTimeStamp() + 10;
-  int32_t removal = CurrentTimeStamp() + 60;
+  int64_t scan = int64_t{CurrentTimeStamp()} + 10;
+  int64_t removal = int64_t{CurrentTimeStamp()} + 60;
 };
 
 struct OldWorks {

@@ -49,9 +49,9 @@ int32_t HDBRecord::GetEditTime() {
 }
 
 bool HDBRecord::IsEditLockValid() {
-  const int64_t taken = GetEditTime();
-  return taken != 0 &&
-         GetCurrentSystem().GetRequestTime() - taken <= GetLockSeconds(GetLibraryRootOf(*this));
+  const int32_t taken = GetEditTime();
+  return taken != 0 && SecondsSince(taken, GetCurrentSystem().GetRequestTime()) <=
+                           GetLockSeconds(GetLibraryRootOf(*this));
 }
 
 HTarget* HDBRecord::GetEditUser() { return FindUser(GetProperty(kLockUser).GetDWord()); }

@@ -55,8 +55,7 @@ void SetDeletedLibraryKeepDays(int32_t days) {
 bool IsDeletionExpired(uint32_t library) {
   HObject* deletion = GetLibrary(library).GetObject(HDBDatabase::kDeleteInfo);
   const int64_t days = GetDeletedLibraryKeepDays();
-  return deletion && deletion->GetProperty(kDeletionTime).GetLong() + days * kSecondsPerDay <
-                         GetCurrentSystem().GetRequestTime();
+  return deletion && HasStayedFor(*deletion, kDeletionTime, days * kSecondsPerDay);
 }
 
 void PurgeLibrary(uint32_t library) {
@@ -74,7 +73,7 @@ void DeleteLibraryAndPurgeExpired(uint32_t library) {
 PurgeResult PurgeAllLibraries() {
   constexpr int32_t kSeconds = 180;
   constexpr int32_t kBetweenCommits = 10;
-  const int32_t deadline = CurrentTimeStamp() + kSeconds;
+  const int64_t deadline = int64_t{CurrentTimeStamp()} + kSeconds;
   HQXDataSystem& system = GetDBDataSystem();
   system.SetStoreMode("DB", HDatabaseEntry::kWrite);
   PurgeResult result;

@@ -59,7 +59,7 @@ bool IsInThisReminderDay(int32_t time) {
   const int32_t now = GetCurrentSystem().GetRequestTime();
   HDate day = GetCurrentSystem().GetRequestDate();
   if (now < GetStartOfReminders(day)) day.PrevDay();
-  return GetStartOfReminders(day) <= time && time <= now;
+  return SecondsSince(time, now) <= now - GetStartOfReminders(day);
 }
 
 // The time of a library's last run: four bytes, the lowest first. Whoever has the file open keeps
