@@ -12,6 +12,7 @@
 #include <map>
 
 #include "foundation/files/directory.h"
+#include "foundation/logs/error_log.h"
 #include "foundation/page_restart.h"
 #include "mailnet/tls_channel.h"
 #include "platform/clock.h"
@@ -146,6 +147,7 @@ bool CSocketIO::Connect(const HString& proxy_host, uint16_t proxy_port, const HS
   taken_ = 0;
   message_.clear();
   host_ = host;
+  port_ = port;
   if (host.IsEmpty()) return Fail(kMailUnknownHost);
   if (proxy_host.IsEmpty()) return OpenTcp(host, port);
   if (!OpenTcp(proxy_host, proxy_port)) return false;
@@ -214,6 +216,9 @@ bool CSocketIO::StartTls() {
     if (result == CTlsChannel::kDone) break;
     const bool waits = result == CTlsChannel::kWaitToRead || result == CTlsChannel::kWaitToWrite;
     if (!waits || !Wait(result == CTlsChannel::kWaitToRead ? POLLIN : POLLOUT)) {
+      if (const HString reason = channel->GetRefusal(); !reason.IsEmpty()) {
+        WriteErrorLog(HString::Formatted("certificate of %s:%u refused: %s", host_, port_, reason));
+      }
       return Lose(kMailTlsFailure);
     }
   }

@@ -150,6 +150,7 @@ class CSocketIO {
   int64_t deadline_ = INT64_MAX;  // of the monotonic clock, in milliseconds
   MailError error_ = kMailNoError;
   HString host_;  // never the proxy's: the certificate is checked against it
+  uint16_t port_ = 0;
   std::unique_ptr<CTlsChannel> tls_;
   std::string input_;
   size_t taken_ = 0;  // how much of the input its reader is done with

@@ -75,6 +75,11 @@ CTlsChannel::Result CTlsChannel::Start(const HString& host) {
   return Interpret(SSL_connect(connection_.get()));
 }
 
+const char* CTlsChannel::GetRefusal() const {
+  const long result = connection_ ? SSL_get_verify_result(connection_.get()) : X509_V_OK;
+  return result == X509_V_OK ? "" : X509_verify_cert_error_string(result);
+}
+
 CTlsChannel::Result CTlsChannel::Read(char* buffer, size_t size, size_t& done) {
   ERR_clear_error();
   return Interpret(SSL_read_ex(connection_.get(), buffer, size, &done));

@@ -19,6 +19,8 @@ class CTlsChannel {
 
   // Shakes hands; the server must prove that it is `host`, a name or a numeric address.
   Result Start(const HString& host);
+  // Why the server's certificate was refused; empty when it was not.
+  const char* GetRefusal() const;
   // Both answer in `done` how many bytes they moved.
   Result Read(char* buffer, size_t size, size_t& done);
   Result Write(std::string_view data, size_t& done);

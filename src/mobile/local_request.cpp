@@ -39,6 +39,7 @@ class LocalServer : public HMobileServer {
     SetMethod(request.method);
     LoadSettings();
     PrepareTransactionDatabase(GetTransactionDirectory(), GetTempDirectory());
+    FinishKilledRequests();
     GetSystem().SetLoginUser(request.user_id);
   }
 

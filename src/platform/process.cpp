@@ -77,6 +77,22 @@ void CloseStandardOutput() {
   if (nowhere.IsOpen()) dup2(nowhere.Descriptor(), STDOUT_FILENO);
 }
 
+bool RunApart(const std::function<void()>& work) {
+  const pid_t copy = fork();
+  if (copy != 0) return copy > 0;
+  setsid();
+  std::signal(SIGTERM, SIG_DFL);
+  const int nowhere = open("/dev/null", O_RDWR);
+  for (const int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) dup2(nowhere, standard);
+  close_range(STDERR_FILENO + 1, ~0U, 0);
+  try {
+    work();
+  } catch (...) {
+    _exit(1);
+  }
+  _exit(0);
+}
+
 SignalWatch::SignalWatch(std::initializer_list<int> signals)
     : signals_(SetOf(signals)), arrived_(signalfd(-1, &signals_, SFD_CLOEXEC)) {
   if (!arrived_.IsOpen()) Check(errno, "signalfd");

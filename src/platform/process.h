@@ -17,6 +17,10 @@ namespace platform {
 // Whoever reads what this program writes sees its end now, and not only when the program ends.
 void CloseStandardOutput();
 
+// Does the work in a copy of this process, which outlives it: in a session of its own, without our
+// input, output and open files. False when there can be none. For programs with one thread.
+bool RunApart(const std::function<void()>& work);
+
 // Catches signals while it lives: instead of ending the process they end every wait that watches
 // for them, on any thread, from then on. Make it before the first thread starts.
 class SignalWatch {

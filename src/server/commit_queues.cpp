@@ -1,5 +1,6 @@
 #include "server/commit_queues.h"
 
+#include <algorithm>
 #include <exception>
 
 #include "foundation/text/string.h"
@@ -26,6 +27,12 @@ void NoteDone(const CommitQueue& queue) {
 std::vector<CommitQueue>& GetCommitQueues() {
   static std::vector<CommitQueue> queues = {GetFileStepQueue(), GetRemovalQueue()};
   return queues;
+}
+
+bool IsAnythingToFollow() {
+  return std::ranges::any_of(GetCommitQueues(), [](const CommitQueue& queue) {
+    return queue.is_waiting ? queue.is_waiting() : queue.list && !queue.list().empty();
+  });
 }
 
 void DropCommitQueues() {

@@ -26,6 +26,8 @@ struct CommitQueue {
 
   // What waits now, as entries of the journal.
   std::vector<std::string> (*list)() = nullptr;
+  // Whether anything waits that others would take for a stored change; without it, `list` tells.
+  bool (*is_waiting)() = nullptr;
   // Carries out an entry that another process has written at that time, and may have carried out
   // already. It leaves alone what has changed since.
   void (*perform)(std::string_view entry, int64_t time) = nullptr;
@@ -33,6 +35,9 @@ struct CommitQueue {
 
 // In the order in which they are told. Whoever owns a queue adds it at start-up.
 std::vector<CommitQueue>& GetCommitQueues();
+
+// Whether anything waits that only a stored change may be followed by.
+bool IsAnythingToFollow();
 
 // The moments of a request.
 void DropCommitQueues();

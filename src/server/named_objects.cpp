@@ -41,7 +41,9 @@ HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind vie
   if (!parent) throw HServerException(kErrorObjectMissing);
   HObject* child = parent->GetObject(name);
   if (!child && class_name) {
-    child = NewObject(GetStoreOf(parent), class_name);
+    HDatabase* const store = GetStoreOf(parent);
+    const HMissingObjects missing(store);
+    child = NewObject(store, class_name);
     if (!parent->SetObject(name, child)) throw HServerException(kErrorCannotMakeObject);
   }
   return RequireView(child, view);
@@ -54,6 +56,7 @@ HObject* GetOrCreateRelation(HObject* object, const char* name, int32_t kind, co
   if (HObject* relation = target->GetRelation(name)) return relation;
   const bool has_object = kind == kOneToMany || kind == kManyToMany || kind == kKeyed;
   if (!has_object || !peer_name || !class_name) throw HServerException(kErrorObjectMissing);
+  const HMissingObjects missing(target->GetDatabase());
   HPersist* made = NewObject(target->GetDatabase(), class_name);
   if (!target->CreateRelation(name, made, peer_name, kind))
     throw HServerException(kErrorCannotMakeObject);

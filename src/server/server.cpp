@@ -57,16 +57,6 @@ bool HasChangedStore() {
   });
 }
 
-// A job need not say beforehand what it is going to write: it starts again with the stores that it
-// has changed open for writing.
-void WriteChangedStores() {
-  std::vector<HSQLiteDatabase*> changed;
-  for (HSQLiteDatabase* store : HSQLiteDatabase::GetOpenStores()) {
-    if (!store->IsWritable() && store->IsModified()) changed.push_back(store);
-  }
-  GetCurrentSystem().TryToMarkOpenStores(changed);
-}
-
 // What a store holds that root has made cannot be changed by the next request.
 bool IsRunByOwner() {
   const auto data = platform::GetStatus(ToSystemPath(GetDataDirectory().View()));
@@ -122,6 +112,7 @@ void HServer::Run(int argument_count, char** arguments) {
     const bool is_served = Accept() && Serve(argument_count, arguments);
     SendAnswer();
     platform::CloseStandardOutput();
+    StartWaitingWork();
     if (is_served) {
       EndRequest();
       if (platform::RandomNumber() % kRequestsPerSweep == 0) SweepOldFiles();
@@ -130,6 +121,22 @@ void HServer::Run(int argument_count, char** arguments) {
     ReportFailure(HThrown(std::current_exception()));
   }
   HMultiPart::GetInstance().RemoveAll();
+}
+
+void HServer::DoAfterAnswer(std::function<void()> work) {
+  if (!is_answering_) return work();
+  waiting_work_.push_back(std::move(work));
+}
+
+// The web server ends a program that goes on for long after its answer.
+void HServer::StartWaitingWork() {
+  is_answering_ = false;
+  if (waiting_work_.empty()) return;
+  const auto work = [this] {
+    GetCurrentSystem().SetReadOnly();
+    for (const std::function<void()>& each : waiting_work_) each();
+  };
+  if (!platform::RunApart(work)) work();
 }
 
 void HServer::EndRequest() {
@@ -146,6 +153,7 @@ bool HServer::Accept() {
     return false;
   }
   method_ = *method;
+  is_answering_ = !IsCommandLine();
   if (IsCommandLine()) HAnswer::GetInstance().SetCommandLine();
   if (!CheckUserDirectory()) {
     AnswerWithText(0, "User directory is not found.");
@@ -181,6 +189,11 @@ bool HServer::Serve(int argument_count, char** arguments) {
   return true;
 }
 
+void HServer::FinishKilledRequests() {
+  if (!IsPost() && !IsCommandLine()) return;
+  PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kNew);
+}
+
 bool HServer::Prepare(int argument_count, char** arguments) {
   PrepareTransactionDatabase(GetTransactionDirectory(), GetTempDirectory());
   SetLogContext();
@@ -197,6 +210,7 @@ bool HServer::Prepare(int argument_count, char** arguments) {
     AnswerWithText(503, "Maintenance");
     return false;
   }
+  FinishKilledRequests();
   PassFaultPoint("InitLogin");
   // A log-in holds even when the first page then fails, whichever page that is.
   const auto save_session = [] {
@@ -230,7 +244,8 @@ void HServer::RunPage() {
       PassFaultPoint("PreScript");
       RunPageScript(page_.IsEmpty() ? GetDefaultPage() : page_, HProperties());
       PassFaultPoint("PostScript");
-      if (IsCommandLine()) WriteChangedStores();
+      // A job need not say beforehand what it is going to write.
+      GetCurrentSystem().MarkChangedStores();
       return OnScriptFinished();
     } catch (const PageRestart&) {
     }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <exception>
 #include <functional>
+#include <vector>
 
 #include "foundation/text/string.h"
 #include "foundation/values/properties.h"
@@ -68,6 +69,10 @@ class HServer {
   // Throws the number that the debug settings name for this point of the request, if they do.
   void PassFaultPoint(const char* name) const;
 
+  // Work that nobody should wait for: it is done when the answer has gone out, by a process of its
+  // own, and may read the stores then. A job does it at once.
+  void DoAfterAnswer(std::function<void()> work);
+
   // The answer has gone out, and nobody waits any more: brings what followed the commit to the
   // disk, and carries out what killed requests have left.
   void EndRequest();
@@ -88,6 +93,9 @@ class HServer {
  protected:
   // For a request that does not come in through Run.
   void SetMethod(RequestMethod method) { method_ = method; }
+  // Whoever may write first finishes what killed requests have left: he may move the very files
+  // that are still to come.
+  void FinishKilledRequests();
 
   // The phases of Run, in its order.
   virtual bool CheckUserDirectory() { return true; }
@@ -140,6 +148,7 @@ class HServer {
   void WriteErrorText();
   void WriteRedirect();
   void SendAnswer();
+  void StartWaitingWork();
 
   std::function<void()> restore_state_;
   RequestMethod method_ = RequestMethod::kCommandLine;
@@ -153,6 +162,8 @@ class HServer {
   int32_t page_switches_ = 0;
   bool page_commits_ = true;
   bool finished_ = false;
+  bool is_answering_ = false;
+  std::vector<std::function<void()>> waiting_work_;
 };
 
 // The server of the groupware: the phase of log-in, and the limits of the installation.

@@ -7,6 +7,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "server/absent_stores.h"
+#include "server/commit_queues.h"
 #include "server/paths.h"
 #include "server/server.h"
 #include "server/store_locks.h"
@@ -69,6 +70,15 @@ void HSystem::MarkOpenStores(std::span<HSQLiteDatabase* const> stores) {
   SetErrorInfo(HString::Formatted("%s: open for reading only", stores.front()->GetPath()));
   GetCurrentServer().LogError(GetErrorInfo());
   throw HServerException(kErrorCannotCommit);
+}
+
+void HSystem::MarkChangedStores() {
+  std::vector<HSQLiteDatabase*> changed;
+  for (HSQLiteDatabase* store : HSQLiteDatabase::GetOpenStores()) {
+    if (!store->IsWritable() && store->IsModified()) changed.push_back(store);
+  }
+  if (changed.empty()) return;
+  if (GetCurrentServer().IsCommandLine() || IsAnythingToFollow()) MarkOpenStores(changed);
 }
 
 void HSystem::ReserveStores() { locks_->Reserve(); }

@@ -118,6 +118,10 @@ class HSystem : public HObject {
   // 403, but for an error page, whose marks are passed over.
   bool TryToMarkOpenStores(std::span<HSQLiteDatabase* const> stores);
   void MarkOpenStores(std::span<HSQLiteDatabase* const> stores);
+  // Before a commit: marks in the same way what was changed in stores that are open for reading,
+  // and would be lost. A job's changes are all meant to be stored. Those of a web request are when
+  // files, alerts or mails are to follow them.
+  void MarkChangedStores();
   // Whether a store that opens with this mode now is written.
   bool OpensForWriting(int32_t mode) const;
   // Makes a store with an empty named object, unless its file is there, and leaves it closed.

@@ -204,6 +204,7 @@ HObject* HQXDataSystem::OpenStore(Store& store) {
   }
   HObject* root = store.store.GetNamedObject(store.root);
   if (!root) {
+    const HMissingObjects missing(&store.store);
     root = store.store.CreateObject(HTarget::kClassName);
     if (!store.store.SetNamedObject(root, store.root))
       throw HServerException(kErrorCannotOpenStore);
@@ -411,11 +412,13 @@ void HQXDataSystem::Commit() {
 
 void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
   if (!IsWritten(store) || store.Commit()) return;
-  ReportDatabaseError(store, name);
+  const std::string& failed = store.GetFailedPath();
+  ReportDatabaseError(store, failed.empty() ? name : HString(failed));
   throw HServerException(kErrorCannotCommit);
 }
 
 void HQXDataSystem::CommitStores() {
+  MarkChangedStores();
   SyncNewFiles();
   JournalCommitQueues();
   for (const auto* stores : {&stores_, &left_personal_stores_}) {
@@ -479,6 +482,7 @@ void HQXDataSystem::SaveLibraryAndContinue(uint32_t id) {
 }
 
 void HQXDataSystem::CommitAndClose() {
+  MarkChangedStores();  // as long as the page can start again
   ForbidRestart();
   std::signal(SIGTERM, SIG_IGN);
   {

@@ -13,8 +13,10 @@
 #include "platform/clock.h"
 #include "server/absent_stores.h"
 #include "server/cookies.h"
+#include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/response.h"
+#include "server/server.h"
 #include "server/store_locks.h"
 #include "server/uploads.h"
 #include "system/presence.h"
@@ -357,6 +359,67 @@ TEST_F(Restart, EndsWithTheFirstDurableCommit) {
   };
   EXPECT_EQ(Get(page), "error 403");
   EXPECT_EQ(ReadNumbers(), "0 0 0 1 0 0 ");
+}
+
+// Otherwise a file would go whose record stays, or people would be told of what nobody can find.
+TEST_F(Restart, NothingFollowsAChangeThatIsNotStored) {
+  const struct {
+    const char* name;
+    const char* method;
+    bool can_restart;
+    bool changes;
+    bool removes;
+    const char* answer;
+    const char* numbers;
+  } cases[] = {
+      {"a job need not know what it writes", "", true, true, true, "done", "0 1 0 0 0 0 "},
+      {"until it cannot start again", "", false, true, true, "403", "0 1 0 0 0 0 "},
+      {"with nothing to follow, too", "", false, true, false, "403", "0 1 0 0 0 0 "},
+      {"it may always read", "", false, false, true, "done", "0 1 0 0 0 0 "},
+      {"a page that removes a file", "GET", true, true, true, "done", "0 2 0 0 0 0 "},
+      {"a late one", "GET", false, true, true, "error 403", "0 2 0 0 0 0 "},
+      {"a page that only counts for itself", "GET", false, true, false, "done", "0 2 0 0 0 0 "},
+  };
+  for (const auto& test : cases) {
+    Signal("its file");
+    const std::string answer = installation_.Serve({.method = test.method}, [&] {
+      if (!test.can_restart) ForbidRestart();
+      HObject* calendar = System().GetObject("Calendar");
+      GetOrCreateObject(calendar, "Missing", kAnyView, HTarget::kClassName);
+      if (test.changes) calendar->SetProperty("Number", GetNumber("Calendar") + 1);
+      if (test.removes) System().RemoveAfterCommit(HString(installation_ / "its file"));
+      return HString("done");
+    });
+    EXPECT_THAT(answer, HasSubstr(test.answer)) << test.name;
+    EXPECT_EQ(ReadNumbers(), test.numbers) << test.name;
+    const bool is_done = test.answer == std::string_view("done");
+    EXPECT_EQ(installation_.Has("its file"), !(test.removes && is_done)) << test.name;
+  }
+  EXPECT_THAT(installation_.Run([] {
+    ForbidRestart();
+    System().GetObject("Calendar")->SetProperty("Number", 9);
+    try {
+      System().MarkChangedStores();
+    } catch (const HServerException&) {
+      System().CloseStores();
+    }
+    return System().GetErrorInfo();
+  }),
+              HasSubstr("calendar.odbx"));
+}
+
+TEST_F(Restart, AnAnswerDoesNotWaitForWhatFollowsIt) {
+  const Page page = [this] {
+    GetCurrentServer().DoAfterAnswer([this] {
+      WaitFor("answered");
+      Signal("followed " + std::to_string(GetNumber("Calendar")));
+    });
+    return HString("done");
+  };
+  EXPECT_EQ(Post(page), "done");
+  Signal("answered");
+  WaitFor("followed 0");
+  EXPECT_TRUE(installation_.Has("followed 0"));
 }
 
 TEST_F(Restart, AStoreThatJoinsLateDoesNotCommitWhatWasSaved) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <set>
 #include <vector>
 
@@ -78,10 +79,10 @@ void ReleaseWaiting() {
   outbox.waiting.clear();
 }
 
-void SendReleased() {
+void Send(std::vector<QueuedMail>& mails) {
   Round round;
   std::vector<std::function<void()>> reports;
-  for (QueuedMail& mail : std::exchange(GetPageState<Outbox>().released, {})) {
+  for (QueuedMail& mail : mails) {
     Attempt([&] {
       const auto failure = round.Send(mail);
       if (!failure) return;
@@ -92,6 +93,12 @@ void SendReleased() {
   if (reports.empty()) return;
   std::ranges::for_each(reports, Attempt);
   Attempt([] { GetDBDataSystem().CloseStores(); });  // those that the handlers have read
+}
+
+void SendReleased() {
+  auto mails =
+      std::make_shared<std::vector<QueuedMail>>(std::exchange(GetPageState<Outbox>().released, {}));
+  if (!mails->empty()) GetCurrentServer().DoAfterAnswer([mails] { Send(*mails); });
 }
 
 }  // namespace
@@ -110,8 +117,10 @@ void mailer::LogUnsentMail(int32_t code, const HString& reply) {
 }
 
 void RegisterMailer() {
-  GetCommitQueues().push_back({.name = "system mail",
-                               .drop = DropWaiting,
-                               .committed = ReleaseWaiting,
-                               .stores_closed = SendReleased});
+  GetCommitQueues().push_back(
+      {.name = "system mail",
+       .drop = DropWaiting,
+       .committed = ReleaseWaiting,
+       .stores_closed = SendReleased,
+       .is_waiting = [] { return !GetPageState<Outbox>().waiting.empty(); }});
 }

@@ -5,8 +5,8 @@
 #include "apps/mailer/servers.h"
 
 // The mail that the system writes itself announces what a request has stored. So it waits here, is
-// released by the commit, and leaves when the stores are closed, before the answer goes out. A
-// request that fails, or a page that starts again, sends nothing.
+// released by the commit, and leaves when the answer has gone out; a job sends it when its stores
+// are closed. A request that fails, or a page that starts again, sends nothing.
 //
 // A mail that cannot be sent never fails the request: it costs a line in "errorlog.txt", and is not
 // tried again. A server has 30 seconds for each answer; once it has been silent, its other mails

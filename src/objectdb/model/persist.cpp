@@ -30,7 +30,7 @@ bool HPersist::MakePersistent() {
 
 bool HPersist::Remove() { return oid_ != 0 && database_->RemoveObject(this); }
 
-bool HPersist::IsUpToDate() const { return oid_ != 0 && !modified_; }
+bool HPersist::IsUpToDate() const { return oid_ != 0 && !modified_ && storage_position_ >= 0; }
 
 bool HPersist::CanUnload() {
   return IsUpToDate() && CountHolders() <= CountOwnReferences() && database_->GetRoot() != this;

@@ -69,6 +69,7 @@ class HPersist : public HObject {
 
  private:
   friend class HDatabase;
+  friend class HMissingObjects;
 
   HDatabase* database_;
   uint32_t oid_ = 0;

@@ -192,6 +192,23 @@ void HDatabase::ResetState() {
   lifetime_ = std::make_shared<char>();
 }
 
+HMissingObjects::HMissingObjects(HDatabase* store)
+    : store_(store && store->GetAccessMode() == HDatabase::kReadOnly ? store : nullptr) {
+  if (store_) first_ = store_->modified_.size();
+}
+
+HMissingObjects::~HMissingObjects() {
+  while (store_ && store_->modified_.size() > first_) {
+    HPersist* const object = store_->modified_.back();
+    if (!object) {
+      store_->modified_.pop_back();
+      continue;
+    }
+    store_->Unlist(object);
+    object->modified_ = false;
+  }
+}
+
 void HDatabase::DeleteNewObjects() {
   for (HPersist* object : std::exchange(new_objects_, {})) delete object;
 }

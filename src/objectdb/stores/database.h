@@ -142,6 +142,7 @@ class HDatabase {
 
  private:
   friend class HPersist;
+  friend class HMissingObjects;
 
   HPersist* AdoptNew(HPersist* object);
   void DeleteNewObjects();
@@ -160,4 +161,18 @@ class HDatabase {
   std::vector<uint32_t> removed_oids_;
   HDatabaseBuffer buffer_;
   std::shared_ptr<const void> lifetime_ = std::make_shared<char>();
+};
+
+// Made around the making of objects that a reader misses. In a store that is open for reading they
+// live until it closes, and are no change that anybody would lose with it.
+class HMissingObjects {
+ public:
+  explicit HMissingObjects(HDatabase* store);
+  ~HMissingObjects();
+  HMissingObjects(const HMissingObjects&) = delete;
+  HMissingObjects& operator=(const HMissingObjects&) = delete;
+
+ private:
+  HDatabase* store_;  // null unless it is open for reading
+  size_t first_ = 0;
 };

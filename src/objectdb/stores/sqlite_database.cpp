@@ -331,14 +331,20 @@ bool HSQLiteDatabase::Commit(bool) {
 }
 
 void HSQLiteDatabase::CommitTransaction() {
-  for (HSQLiteDatabase* store : connection_->stores) store->WriteModified();
+  for (HSQLiteDatabase* store : connection_->stores) {
+    failed_path_ = store->path_;
+    store->WriteModified();
+  }
+  failed_path_.clear();
   for (HSQLiteDatabase* store : connection_->stores)
     store->committed_version_ = store->GetDataVersion();
   Check(connection_->SetPragma("locking_mode", "NORMAL"),
         "Failed to exec pragma locking_mode=NORMAL");
   HCommitJournal* const journal = connection_->journal;
   if (journal) Check(journal->WriteNext(*connection_), "Failed to write the journal");
-  Check(connection_->End(true), "Failed to exec COMMIT");
+  const int result = connection_->End(true);
+  failed_path_ = result == SQLITE_OK ? std::string() : connection_->FindFailedPath();
+  Check(result, "Failed to exec COMMIT");
   if (journal) journal->NoteCommit();
 }
 
@@ -578,6 +584,22 @@ bool HSQLiteDatabase::Connection::HasWritten() const {
 
 bool HSQLiteDatabase::Connection::HasLost() const {
   return std::ranges::any_of(stores, &HSQLiteDatabase::lost_);
+}
+
+std::string HSQLiteDatabase::Connection::FindFailedPath() const {
+  for (const HSQLiteDatabase* store : stores) {
+    const char* const name = store->shared_ ? store->path_.c_str() : "main";
+    for (const int which : {SQLITE_FCNTL_FILE_POINTER, SQLITE_FCNTL_JOURNAL_POINTER}) {
+      sqlite3_file* file = nullptr;
+      int error = 0;
+      sqlite3_file_control(Handle(), name, which, &file);
+      if (file && file->pMethods) {
+        file->pMethods->xFileControl(file, SQLITE_FCNTL_LAST_ERRNO, &error);
+      }
+      if (error != 0) return store->path_;
+    }
+  }
+  return {};
 }
 
 bool HSQLiteDatabase::Connection::HasKeptWritten() const {

@@ -126,6 +126,9 @@ class HSQLiteDatabase final : public HDatabase {
   int32_t GetErrorCode() const override { return first_error_; }
   HString GetErrorText() const override { return error_text_; }
   void ForgetErrors();
+  // After a failed commit: the store that could not be written, which may be any on the connection.
+  // Empty when that is unknown.
+  const std::string& GetFailedPath() const { return failed_path_; }
 
   void WriteModified() override;
 
@@ -148,6 +151,8 @@ class HSQLiteDatabase final : public HDatabase {
     bool HasLost() const;
     // Ends the transaction and tells every store how it went.
     int End(bool commit);
+    // The store whose file or journal the system has refused to write; empty without one.
+    std::string FindFailedPath() const;
     // Whether what the ended transaction wrote is there.
     bool HasKeptWritten() const;
     // Locks the files of the stores on it again, unless the request is in its final commit phase.
@@ -206,4 +211,5 @@ class HSQLiteDatabase final : public HDatabase {
 
   int32_t first_error_ = 0;
   HString error_text_;
+  std::string failed_path_;
 };

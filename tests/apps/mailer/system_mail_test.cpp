@@ -94,6 +94,16 @@ TEST_F(SystemMail, ARefusalIsLoggedAndCostsNeitherTheChangeNorTheOtherMails) {
   EXPECT_THAT(ReadSent("1.json"), HasSubstr("next@example.jp"));
 }
 
+TEST_F(SystemMail, TheLogTellsWhyACertificateIsRefused) {
+  site.Post("taro", [&] {
+    GetSettings().SetProperty("SMTPPort", uint16_t{servers.smtps});
+    GetSettings().SetProperty("SMTPEncryptionType", int32_t{kEncryptFromStart});
+    Queue("a@example.jp");
+  });
+  EXPECT_THAT(site.Read("errorlog.txt"),
+              HasSubstr("certificate of 127.0.0.1:" + servers.smtps.ToString() + " refused: "));
+}
+
 TEST_F(SystemMail, LogsInToPop3FirstWhereTheSettingsAsk) {
   const auto send_with = [&](const char* password) {
     site.Post("taro", [&] {

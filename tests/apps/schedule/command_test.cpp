@@ -194,6 +194,7 @@ TEST_F(Rights, FollowTheSchedulesOfAnEventsMembers) {
     site.Get("taro", [&] {
       EXPECT_EQ(ErrorOf(std::get<0>(row)), std::get<1>(row)) << &row - cases;
       EXPECT_EQ(GetSentIds("ErrorUID"), std::get<2>(row)) << &row - cases;
+      GetDBDataSystem().CloseStores();  // nothing is to be stored
     });
   }
   site.Get("taro", [&] {

@@ -297,7 +297,12 @@ std::vector<SpoolFile> ScanNotifySpool(const HString& application) {
 
 void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
   for (const SpoolFile& file : files) {
-    if (file.alert.IsValid() && !Handle(file)) continue;
+    if (!file.alert.IsValid()) {
+      GetCurrentServer().LogError(HString::Formatted("alert %s of user %lu is invalid: removed",
+                                                     file.name, RequireLoginId()));
+    } else if (!Handle(file)) {
+      continue;
+    }
     HUniversalFileItem handled = notify::MakeSpoolItem(file.name);
     handled.AddUserID(RequireLoginId());
     handled.Append(file.bytes);
