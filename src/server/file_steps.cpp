@@ -141,6 +141,33 @@ void RemoveWhole(const HString& path) {
   }
 }
 
+std::vector<std::string> ListRemovals() {
+  std::vector<std::string> paths;
+  for (const HString& path : GetRemovals().after_commit) {
+    if (platform::GetStatus(path.GetText())) paths.push_back(ToEntryPath(path));
+  }
+  if (paths.empty()) return {};
+  return {JoinEntry(paths)};
+}
+
+// Whether there is a file that somebody has made or changed since. A folder tells nothing: it
+// changes as it is emptied.
+bool HasNewFile(const std::string& path, int64_t time) {
+  const auto status = platform::GetStatus(path);
+  if (!status || !status->is_directory) return status && status->changed > time;
+  std::vector<platform::DirectoryEntry> entries;
+  platform::ListDirectory(path, entries);
+  return std::ranges::any_of(entries,
+                             [time](const auto& entry) { return HasNewFile(entry.path, time); });
+}
+
+void RemoveLate(std::string_view entry, int64_t time) {
+  for (const std::string& text : SplitEntry(entry)) {
+    const HString path = FromEntryPath(text);
+    if (!HasNewFile(path.GetText(), time)) RemoveWhole(path);
+  }
+}
+
 }  // namespace
 
 CommitQueue GetFileStepQueue() {
@@ -164,7 +191,9 @@ CommitQueue GetRemovalQueue() {
               [] {
                 const HRemovals removals = std::exchange(GetRemovals(), {});
                 std::ranges::for_each(removals.after_commit, RemoveWhole);
-              }};
+              },
+          .list = ListRemovals,
+          .perform = RemoveLate};
 }
 
 void SyncNewFiles() {

@@ -5,6 +5,7 @@
 
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
+#include "foundation/values/date_time.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
 #include "platform/random.h"
@@ -24,11 +25,20 @@ bool GetTokenPath(const HString& token, HString& path) {
   return true;
 }
 
+// A file holds the user's id and when it was made, by platform::FileTime; 0 in older ones.
+struct Token {
+  uint32_t user_id = 0;
+  int64_t issued = 0;
+};
+
 // Nothing when the file cannot be read now.
-std::optional<uint32_t> ReadUserId(const std::string& path) {
+std::optional<Token> ReadTokenFile(const std::string& path) {
   std::string text;
   if (platform::ReadWholeFile(path, text)) return std::nullopt;
-  return static_cast<uint32_t>(std::strtoul(text.c_str(), nullptr, 10));
+  char* rest = nullptr;
+  Token token{.user_id = static_cast<uint32_t>(std::strtoul(text.c_str(), &rest, 10))};
+  token.issued = std::strtoll(rest, nullptr, 10);
+  return token;
 }
 
 // Every token file there is.
@@ -50,20 +60,22 @@ HTokenStore& GetTokenStore() {
 
 bool HTokenStore::IsAlive(const std::string& path) const {
   const auto status = platform::GetStatus(path);
-  return status && !status->is_directory && status->modified + lifetime_ >= platform::Now().seconds;
+  return status && !status->is_directory &&
+         SecondsSince(status->modified, platform::Now().seconds) <= lifetime_;
 }
 
 uint32_t HTokenStore::ReadToken(const HString& token) const {
   HString path;
   if (!GetTokenPath(token, path) || !IsAlive(path.GetText())) return 0;
-  return ReadUserId(path.GetText()).value_or(0);
+  return ReadTokenFile(path.GetText()).value_or(Token()).user_id;
 }
 
 bool HTokenStore::WriteToken(const HString& token, uint32_t user_id) const {
   HString path;
   if (!GetTokenPath(token, path)) return false;
   MakePrivateDirectory(GetTokenDirectory());
-  return !platform::CreatePrivateFile(path.GetText(), std::to_string(user_id));
+  return !platform::CreatePrivateFile(
+      path.GetText(), std::to_string(user_id) + " " + std::to_string(platform::FileTime()));
 }
 
 void HTokenStore::Purge() const {
@@ -72,13 +84,14 @@ void HTokenStore::Purge() const {
   }
 }
 
-bool HTokenStore::RemoveTokensOfUser(uint32_t user_id, const HString& keep) const {
+bool HTokenStore::RemoveTokensOfUser(uint32_t user_id, const HString& keep,
+                                     int64_t issued_until) const {
   bool are_gone = true;
   for (const auto& entry : ListTokens()) {
     if (keep == entry.name) continue;
-    const std::optional<uint32_t> owner = ReadUserId(entry.path);
-    if (owner && *owner != user_id) continue;
-    if (!owner || platform::RemoveFile(entry.path)) are_gone &= !platform::IsFile(entry.path);
+    const std::optional<Token> token = ReadTokenFile(entry.path);
+    if (token && (token->user_id != user_id || token->issued > issued_until)) continue;
+    if (!token || platform::RemoveFile(entry.path)) are_gone &= !platform::IsFile(entry.path);
   }
   return are_gone;
 }

@@ -6,8 +6,8 @@
 #include "foundation/text/string.h"
 
 // The tokens that log a phone in again without a password: one file for each, named by the token
-// and holding the user's id. Only 48 lower-case hexadecimal digits are a token; for any other text
-// every operation here answers "none" and touches no file.
+// and holding the user's id and the time of issue. Only 48 lower-case hexadecimal digits are a
+// token; for any other text every operation here answers "none" and touches no file.
 class HTokenStore {
  public:
   // Seconds that a token lives after its last use; three days unless set.
@@ -18,9 +18,10 @@ class HTokenStore {
   bool WriteToken(const HString& token, uint32_t user_id) const;
   // Deletes the tokens that have expired.
   void Purge() const;
-  // Deletes every token of a user but the one to keep, which may be empty. False when one that is
-  // his may be left.
-  bool RemoveTokensOfUser(uint32_t user_id, const HString& keep) const;
+  // Deletes every token of a user but the one to keep, which may be empty, and those issued later
+  // than that moment of platform::FileTime. False when one that is his may be left.
+  bool RemoveTokensOfUser(uint32_t user_id, const HString& keep,
+                          int64_t issued_until = INT64_MAX) const;
 
  private:
   bool IsAlive(const std::string& path) const;

@@ -45,8 +45,9 @@ std::vector<std::string> ListRevocations() {
   return entries;
 }
 
-void RevokeLate(std::string_view entry, int64_t) {
-  if (!GetTokenStore().RemoveTokensOfUser(HValue(HString(entry)).GetDWord(), HString())) {
+// Since then he may have logged in with his new password.
+void RevokeLate(std::string_view entry, int64_t time) {
+  if (!GetTokenStore().RemoveTokensOfUser(HValue(HString(entry)).GetDWord(), HString(), time)) {
     throw HServerException(kErrorInternal);
   }
 }

@@ -6,7 +6,9 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <fstream>
+#include <set>
 
 #include "failing_disk.h"
 #include "objectdb/model/class_registry.h"
@@ -185,6 +187,57 @@ TEST(TransactionConnection, ACommitThatHoldsIsNoFailure) {
   }
   good_syncs = -1;
   EXPECT_GT(holds, 1);
+}
+
+// The others on the connection must not be blamed.
+TEST(TransactionConnection, AFailedCommitNamesTheStoreThatCouldNotBeWritten) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  for (const char* name : {"a", "b"}) {
+    ASSERT_TRUE(HSQLiteDatabase().Create(folder / name, HDatabase::kReadWrite));
+  }
+  std::set<std::string> blamed;
+  for (int syncs = 0; syncs < 14; ++syncs) {
+    PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
+    HSQLiteDatabase stores[2];
+    for (int i = 0; i < 2; ++i) {
+      ASSERT_TRUE(stores[i].Open(folder / (i ? "b" : "a"), HDatabase::kReadWrite, nullptr, 0,
+                                 GetTransactionDatabase()));
+      stores[i].GetRoot()->SetPropertyLong("N", syncs + 1);
+    }
+    HSQLiteDatabase::SetFinalCommitPhase(true);
+    good_syncs = syncs;
+    if (!stores[0].Commit()) blamed.insert(stores[0].GetFailedPath());
+    good_syncs = -1;
+    for (HSQLiteDatabase& store : stores) store.Close();
+    HSQLiteDatabase::SetFinalCommitPhase(false);
+    FinishCommitJournal();
+  }
+  EXPECT_TRUE(blamed.contains(folder / "a") && blamed.contains(folder / "b"));
+}
+
+TEST(CommitJournal, IsMadeAgainWhereTheDiskWasFull) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  ASSERT_TRUE(HSQLiteDatabase().Create(folder / "a", HDatabase::kReadWrite));
+  PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
+  HSQLiteDatabase store;
+  const auto open = [&] {
+    return store.Open(folder / "a", HDatabase::kReadWrite, nullptr, 0, GetTransactionDatabase());
+  };
+  FailingDisk::Allow(0, DiskFault::kFull);
+  EXPECT_FALSE(open());
+  FailingDisk::Allow(INT_MAX, DiskFault::kFull);
+  ASSERT_TRUE(open());
+  store.GetRoot()->SetPropertyLong("N", 1);
+  GetCommitJournal()->SetNext({{kKind, "1"}});
+  HSQLiteDatabase::SetFinalCommitPhase(true);
+  EXPECT_TRUE(store.Commit());
+  EXPECT_TRUE(GetCommitJournal()->HoldsEntries());
+  store.Close();
+  HSQLiteDatabase::SetFinalCommitPhase(false);
+  GetCommitJournal()->SetDone(kKind);
+  FinishCommitJournal();
 }
 
 TEST(TransactionConnection, ARecordThatIsAsItWasProvesNoCommit) {

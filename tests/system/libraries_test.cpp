@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 #include "foundation/values/vector.h"
 #include "installation.h"
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/commit_queues.h"
 #include "server/paths.h"
 #include "system/system_hooks.h"
 
@@ -125,6 +128,23 @@ TEST_F(LibrariesTest, GoWithTheirFilesAfterTheCommit) {
     EXPECT_FALSE(installation_.Has(gone)) << gone;
   }
   EXPECT_TRUE(installation_.Has("xn5/data/db/6.lmbx") && installation_.Has("xn5/file/DB/6/1"));
+}
+
+TEST_F(LibrariesTest, GoWithTheirFilesAlsoWhenTheRequestIsKilled) {
+  installation_.Write("xn5/file/DB/5/1/2", "a file");
+  installation_.Write("xn5/thumbnail/DB/5/1", "its thumbnail");
+  Post([] {
+    GetCommitQueues().insert(GetCommitQueues().begin(), {.committed = [] { std::raise(SIGKILL); }});
+    System().GetObject("DB")->SetProperty("Number", 1);
+    DeleteLibraryFiles(5);
+    return HString();
+  });
+  EXPECT_TRUE(installation_.Has("xn5/data/db/5.lmbx"));
+  // Nothing that somebody has made since.
+  installation_.Write("xn5/thumbnail/DB/5/2", "new");
+  Get([] { return HString(); });
+  EXPECT_FALSE(installation_.Has("xn5/data/db/5.lmbx") || installation_.Has("xn5/file/DB/5"));
+  EXPECT_TRUE(installation_.Has("xn5/thumbnail/DB/5/2"));
 }
 
 TEST_F(LibrariesTest, SmallPicturesAreDeletedAtOnce) {

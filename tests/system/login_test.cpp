@@ -184,8 +184,17 @@ TEST_F(LoginTest, ANewPasswordEndsLoginsAlsoWhenItsRequestIsKilled) {
     return Change();
   };
   browser_.Post(ChangeTo("new", "new", "&Current=secret"), change_and_die);
-  EXPECT_EQ(TryPost("_Login=1&_Name=Ann&Password=new"), "Ann");
+  // What is left is revoked at the end of the next request, which gives a token of its own.
+  const HString later = NewLoginTokenId();
+  EXPECT_EQ(Browser(installation_)
+                .Post("_Login=1&_Name=Ann&Password=new",
+                      [later] {
+                        GetTokenStore().WriteToken(later, GetCurrentLoginUser()->GetOID());
+                        return WhoAmI();
+                      }),
+            "Ann");
   EXPECT_FALSE(installation_.Has("xn5/token/" + std::string(token.View())));
+  EXPECT_TRUE(installation_.Has("xn5/token/" + std::string(later.View())));
 }
 
 TEST_F(LoginTest, ATokenThatCannotBeRevokedAtOnceIsRevokedLater) {

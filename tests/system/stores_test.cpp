@@ -444,7 +444,7 @@ TEST_F(StoresTest, TheNextRequestFinishesWhatAKilledOneHasPromised) {
   };
   EXPECT_EQ(Post(die("first", "Picture/1")), "the process failed");
   EXPECT_EQ(Post(die("first", "Picture/2")), "the process failed");
-  EXPECT_FALSE(installation_.Has("xn5/file/Picture"));
+  EXPECT_FALSE(installation_.Has("xn5/file/Picture/2"));
   // Who sends his picture again gets the new one.
   EXPECT_EQ(Post([] { return MoveUpload("second", "Picture/1"); }), "done");
   EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "second");

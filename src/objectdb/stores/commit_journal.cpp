@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/values/date_time.h"
 #include "objectdb/stores/store_file.h"
 #include "platform/clock.h"
 #include "platform/directory_lock.h"
 #include "platform/random.h"
+#include "platform/termination.h"
 
 namespace {
 
@@ -38,7 +40,8 @@ int RemoveEntries(HSQLiteConnection& connection, const std::vector<int64_t>& ids
 // Whether a process may be about to mark the file that it has just made.
 bool IsInTheMaking(const std::string& path) {
   const auto status = platform::GetStatus(path);
-  return status && status->size == 0 && status->modified > platform::Now().seconds - kMinute;
+  return status && status->size == 0 &&
+         SecondsSince(status->modified, platform::Now().seconds) < kMinute;
 }
 
 // A journal whose process is gone. Nobody else can take it meanwhile.
@@ -143,9 +146,19 @@ void HCommitJournal::SetDone(std::string_view kind) {
   }
 }
 
+int HCommitJournal::Open(HSQLiteConnection& connection) {
+  const int result = Make(connection);
+  if (result == SQLITE_OK) return result;
+  // The next store to join tries again. It must not meet a file without a table.
+  connection.Close();
+  RemoveDatabaseFiles(path_);
+  mark_ = platform::File();
+  return result;
+}
+
 // A file that a commit leaves unchanged takes no part in it, if it has a table already and no
 // journal on the disk.
-int HCommitJournal::Open(HSQLiteConnection& connection) {
+int HCommitJournal::Make(HSQLiteConnection& connection) {
   if (mark_.Open(path_, {.access = platform::Access::kReadWrite,
                          .creation = platform::Creation::kIfMissing,
                          .private_file = true})) {
@@ -184,6 +197,9 @@ int HCommitJournal::WriteNext(HSQLiteConnection& connection) {
 
 void HCommitJournal::NoteCommit() {
   if (next_.empty()) return;
+  // From now on others finish what this process does not.
+  platform::ForgetForTermination(path_);
+  platform::ForgetForTermination(path_ + "-journal");
   std::erase_if(stored_, &Stored::is_done);
   for (HJournalEntry& entry : std::exchange(next_, {})) {
     stored_.push_back({++last_id_, std::move(entry.kind)});

@@ -59,6 +59,7 @@ class HCommitJournal {
     bool is_done = false;
   };
 
+  int Make(HSQLiteConnection& connection);
   int RemoveDone(HSQLiteConnection& connection);
 
   std::string path_;

@@ -341,7 +341,38 @@ TEST_F(Versions, TheLogsTellWhatCameBack) {
   });
 }
 
+TEST_F(Versions, KeepTheirContentsWhenTheReplacementBeforeWasKilled) {
+  SetSwitch("UseBack", 1);
+  const uint32_t file =
+      site.Post("taro", [] { return CabinetAddUploadedFile({.backs = 5}, Upload("a", "one"), 0); });
+  const auto replace = [&](const char* bytes) {
+    site.Post("taro", [&] { CabinetUpdateFile(file, "", "", Upload("a", bytes)); });
+  };
+  ASSERT_TRUE(RunAndKill(KillPoint::kBeforeFileSteps, 1, [&] { replace("two"); }));
+  replace("three");
+  EXPECT_EQ(ReadContent(file), "three");
+  std::set<std::string> contents;
+  for (const std::string& name : site.ListFiles("xn5/file/Cabinet")) {
+    contents.insert(site.Read("xn5/file/Cabinet/" + name));
+  }
+  EXPECT_EQ(contents, (std::set<std::string>{"one", "two", "three"}));
+}
+
 using FileRemoval = FileSite;
+
+TEST_F(FileRemoval, AWrongClockNeitherEndsTheDaysInTheTrashNorPutsThemOff) {
+  const uint32_t files[] = {MakeFile(0, "a"), MakeFile(0, "b"), MakeFile(0, "c")};
+  const auto count_after_removal = [&](uint32_t id) {
+    site.Post("taro", [&] { CabinetRemoveFile(id); });
+    return site.ListFiles("xn5/file/Cabinet").size();
+  };
+  site.SetTime({2034, 5, 1, 9, 0});
+  EXPECT_EQ(count_after_removal(files[0]), 3u);
+  site.SetTime({2024, 5, 1, 9, 0});
+  EXPECT_EQ(count_after_removal(files[1]), 3u);
+  site.SetTime({2024, 5, 3, 9, 0});
+  EXPECT_EQ(count_after_removal(files[2]), 1u);
+}
 
 TEST_F(FileRemoval, IsWrittenToTheOperationLog) {
   site.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=1w\n[Cabinet]\nDelete=1\n");
