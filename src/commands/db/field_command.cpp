@@ -9,6 +9,7 @@
 #include "dbapp/core/fields/time_calculator.h"
 #include "dbapp/core/records/request_values.h"
 #include "dbapp/core/text/number_text.h"
+#include "dbapp/core/text/shown_value.h"
 #include "dbapp/schema/fields/field_iterator.h"
 #include "foundation/page_state.h"
 #include "objectdb/model/record.h"
@@ -78,6 +79,11 @@ HValue SentValue(const HArgs& arguments) {
   }
 }
 
+HValue ShownValue(const HArgs& arguments) {
+  auto* field = GetArgument<HDBField>(arguments, 0);
+  return field ? GetShownValue(*field, arguments[1]) : HValue();
+}
+
 HDBFieldType FindResultKind(const HArgs& arguments) {
   if (arguments.GetCount() < 2) {
     auto* field = GetArgument<HDBField>(arguments, 0);
@@ -114,6 +120,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ViewInputField", ViewInputField}, {"TimeCalcResultType", TimeCalcResultType},
     {"ContainsMenu", ContainsMenu},     {"ContainsUserMenu", ContainsUserMenu},
     {"Choices", ListChoices},           {"SentValue", SentValue},
+    {"ShownValue", ShownValue},
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 //
 //   ViewInputField(field, record, purpose, value)    writes an input; see field_input.h
 //   SentValue(field, stored)                         what a refused form held there, for the above
+//   ShownValue(field, value)                         what an untouched input sends back of a value
 //   Choices(field, stored)                           what a form offers where the record holds that
 //   ViewNumber(number, decimals, grouping, negative_style)
 //   ViewFieldIterator(library, form_view or "All", unreadable_too)
