@@ -148,8 +148,19 @@ class PagesTest(unittest.TestCase):
             if "まだ保存していません" in taro.page.text:
                 taro.submit("Save")
             self.assertIn("予定を保存しました", taro.page.text)
+            self.assertEqual("この日の予定は変わりません" in taro.page.text, days != "this")
             self.assertIn(days, taro.open(f"schedule/day&Date={day(changed)}").text)
             self.assertNotIn(days, taro.open(f"schedule/day&Date={day(kept)}").text)
+
+    def test_a_change_to_all_days_outlives_that_of_their_weekday(self):
+        taro, misaki = self.phone("taro"), self.phone("misaki")
+        misaki.open("schedule/search&Text=営業定例")
+        misaki.follow("営業定例")
+        misaki.follow("変更")
+        taro.send(misaki.page.request)
+        taro.submit("Save", Apply="all", WDay=4)
+        self.assertIn("まだ保存していません", misaki.submit("Save", {"SetTime.Hour": 8}, Apply="all").text)
+        self.assertRegex(misaki.submit("Save").text, "8:00～10:00.*毎週木曜日")
 
     def test_news_leave_the_start_page_once_they_are_opened(self):
         taro = self.phone("taro")
