@@ -22,7 +22,7 @@ std::vector<Named<HObject* (*)()>>& GetCommands() {
 HValue HCommandBase::CallMethod(const char* name, const HArgs& arguments) {
   const Method* method = FindNamed(methods_, name);
   if (method) return (*method)(arguments);
-  GetCurrentServer().ReportPageSlip(HString::Formatted("no command has the method %s", name));
+  GetCurrentServer().ReportPageSlip(HString("no command has the method ") + name);
   return HValue();
 }
 

@@ -29,8 +29,6 @@ class CommonCommands : public testing::Test {
 
 TEST_F(CommonCommands, AnswerTheirNamesInAnyCaseAndNothingElse) {
   EXPECT_EQ(Call("util", "VALUETYPE", {HValue(1)}).GetString(), "long");
-  EXPECT_EQ(Call("Util", "ValueType ", {HValue(1)}).GetType(), HValue::kNone);
-  EXPECT_EQ(Call("Util", nullptr, {}).GetType(), HValue::kNone);
   EXPECT_EQ(FindCommand("NoSuchCommand"), nullptr);
 }
 
@@ -175,6 +173,11 @@ TEST(PageChecks, MakeAnErrorOfWhatAPageMisspells) {
     for (const auto& slip : slips) EXPECT_EQ(ErrorOf([&] { site.Get("taro", slip); }), error);
     site.Configure("Debug", "CheckPages", 0);
   }
+  site.Get("taro", [] {
+    for (const char* name : {"ValueType ", static_cast<const char*>(nullptr)}) {
+      EXPECT_EQ(FindCommand("Util")->CallMethod(name, {HValue(1)}).GetType(), HValue::kNone);
+    }
+  });
 }
 
 }  // namespace

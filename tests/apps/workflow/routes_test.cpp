@@ -370,8 +370,9 @@ TEST_F(Routes, AnAgentActsAndTheMemberTakesNote) {
   for (const char* member : {"bob", "cay"}) {
     SCOPED_TRACE(member);
     EXPECT_EQ(ErrorOf([&] { Handle(member, work, Action::kReject); }), 16319);
-    EXPECT_TRUE(
-        Phone(site_).LogIn(member).Get("p=workflow/view&WID=" + Text(work)).Shows("確認した"));
+    Phone phone(site_);
+    phone.LogIn(member);
+    EXPECT_TRUE(phone.Get("p=workflow/view&WID=" + Text(work)).Shows("確認した"));
     Handle(member, work, Action::kConfirm);
     EXPECT_FALSE(site_.Get(member, [&] { return WorkFlowIsInHandleBox(work); }));
     EXPECT_EQ(ErrorOf([&] { Handle(member, work, Action::kConfirm); }), 16319);
