@@ -7,6 +7,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/page_restart.h"
+#include "foundation/values/flag.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/target.h"
@@ -14,8 +15,11 @@
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/store_file.h"
 #include "objectdb/stores/transaction_connection.h"
+#include "platform/environment.h"
+#include "server/absent_stores.h"
 #include "server/commit_queues.h"
 #include "server/file_steps.h"
+#include "server/paths.h"
 #include "server/server.h"
 #include "system/presence.h"
 #include "system/revoked_tokens.h"
@@ -99,6 +103,8 @@ struct HQXDataSystem::Store : HDatabaseEntry {
   const char* root = nullptr;
   // Of the personal store: whose it is.
   uint32_t owner = 0;
+  // Whether an empty store is open in its place.
+  bool is_stand_in = false;
 
   bool IsMain() const { return root == kMain; }
   bool IsPersonal() const { return root == kPersonal; }
@@ -135,6 +141,7 @@ HSystem::StateRestorer HQXDataSystem::SaveState() {
     for (size_t i = 0; i < modes.size(); ++i) stores_[i]->access_request = modes[i];
     library_mode_ = library_mode;
     message_mode_ = message_mode;
+    may_lack_personal_ = false;
     CreateMessageDatabases();
     SetMessageManagerAccess(0, message_mode);
   };
@@ -195,12 +202,34 @@ bool HQXDataSystem::ChoosePersonalStore(Store& store) {
   return owner != 0;
 }
 
+void HQXDataSystem::OpenOrMake(Store& store) {
+  if (store.store.IsOpen() || OpenDatabase(store, kStoreBusySeconds, true)) return;
+  MakeDatabaseFile(store.name, store.root);
+  if (!OpenDatabase(store, kStoreBusySeconds, true)) throw HServerException(kErrorCannotOpenStore);
+}
+
+// Nobody else ever finds the file, which is gone with the store.
+void HQXDataSystem::OpenStandIn(Store& store) {
+  const HString path =
+      HString::Formatted("%s/stand-in-%d", GetTempDirectory(), platform::ProcessId());
+  RemoveDatabaseFiles(path);
+  store.is_stand_in = HSQLiteDatabase().MakeFile(path, kPersonal) &&
+                      store.store.Open(path, HDatabase::kReadWrite, nullptr, 0);
+  RemoveDatabaseFiles(path);
+  if (!store.is_stand_in) throw HServerException(kErrorCannotOpenStore);
+}
+
+bool HQXDataSystem::LacksPersonalStore() const {
+  const Store& personal = *FindStore(kPersonal);
+  return personal.is_stand_in && personal.store.IsOpen();
+}
+
 HObject* HQXDataSystem::OpenStore(Store& store) {
   if (store.IsPersonal() && !ChoosePersonalStore(store)) return nullptr;
-  if (!store.store.IsOpen() && !OpenDatabase(store, kStoreBusySeconds, true)) {
-    MakeDatabaseFile(store.name, store.root);
-    if (!OpenDatabase(store, kStoreBusySeconds, true))
-      throw HServerException(kErrorCannotOpenStore);
+  if (!store.IsPersonal() || !may_lack_personal_) {
+    OpenOrMake(store);
+  } else if (!ReadIfThere("the user's marks and settings", [&] { OpenOrMake(store); })) {
+    OpenStandIn(store);
   }
   HObject* root = store.store.GetNamedObject(store.root);
   if (!root) {
@@ -266,6 +295,8 @@ HPersist* HQXDataSystem::CreateObjectInDatabase(const char* class_name, const ch
 HValue HQXDataSystem::CallMethod(const char* name, const HArgs& arguments) {
   const HString store = arguments[0].GetString();
   if (name && IsSameName(name, "ReleaseStore")) return ReleaseStore(store), HValue();
+  if (name && IsSameName(name, "SparePersonal")) return SparePersonalStore(), HValue();
+  if (name && IsSameName(name, "LacksPersonal")) return TrueOrEmpty(LacksPersonalStore());
   if (!name || !IsSameName(name, "ChangeDatabaseMode")) {
     return HGeneralSystem::CallMethod(name, arguments);
   }
@@ -418,6 +449,8 @@ void HQXDataSystem::CommitStore(HSQLiteDatabase& store, const HString& name) {
 }
 
 void HQXDataSystem::CommitStores() {
+  // Nothing may follow from marks that nobody keeps: a notice that was taken in would be lost.
+  if (LacksPersonalStore()) return CloseStores();
   MarkChangedStores();
   SyncNewFiles();
   JournalCommitQueues();

@@ -26,7 +26,7 @@ class HQXDataSystem : public HGeneralSystem {
   // the manager of the message stores, error 401 without one. Every other name is asked of the
   // hooks and then of the main store.
   HObject* GetObject(const char* name) override;
-  // Pages also call "ChangeDatabaseMode" and "ReleaseStore".
+  // Pages also call "ChangeDatabaseMode", "ReleaseStore", "SparePersonal" and "LacksPersonal".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
   // Also "Read", "Write", "Create" and "Delete": the user's right to the record that the arguments
   // "DID" and "RID" name.
@@ -50,6 +50,10 @@ class HQXDataSystem : public HGeneralSystem {
   // Closes a store that the page has only read, so that writers need not wait for the page's end.
   // Its objects die, and the next use opens it again. The main store stays open.
   void ReleaseStore(const char* name);
+  // The page goes on without the user's own store when that is away: an empty one stands in for it,
+  // and the request stores nothing at all. For pages that only read his marks and settings there.
+  void SparePersonalStore() { may_lack_personal_ = true; }
+  bool LacksPersonalStore() const;
   // Every application store but "Personal" is only read; the main store keeps its mode.
   void SetAllStoresReadMode();
   // The same stores get this mode.
@@ -127,6 +131,8 @@ class HQXDataSystem : public HGeneralSystem {
   std::vector<HSQLiteDatabase*> FindReadFiles(Store& store) const;
   // The store's root, opened on first use; null for the personal store of nobody.
   HObject* OpenStore(Store& store);
+  void OpenOrMake(Store& store);
+  static void OpenStandIn(Store& store);
   // Names the personal store after the user of this moment; false when there is none.
   bool ChoosePersonalStore(Store& store);
   void CommitStore(HSQLiteDatabase& store, const HString& name);
@@ -141,6 +147,7 @@ class HQXDataSystem : public HGeneralSystem {
   std::unique_ptr<HDatabaseOpener> message_opener_;
   int32_t message_mode_ = 0;
   int32_t library_mode_ = 0;
+  bool may_lack_personal_ = false;
 };
 
 // The other name of HQXDataSystem::GetInstance.

@@ -34,6 +34,7 @@ STORES = {
     "cabinet.odbx": "p=files", "address.odbx": "p=address", "workflow.odbx": "p=workflow",
     "project.odbx": "p=projects", "report.odbx": "p=reports", "db.odbx": "p=db",
     "message/message9.odbx": "p=(messages|schedule/file)", "db/24.lmbx": "DID=24",
+    "personal/24.odbx": "p=(mail|todos|messages|folders|notify)",
 }
 # The system itself leads to these, and they have rules of their own.
 SYSTEM_PAGES = {"Login", "er", "QXDisable", "outside", "ppa", "ppe"}
