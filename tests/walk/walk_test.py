@@ -30,9 +30,9 @@ LINKS_PER_KIND = 1 if sites.IS_CHECKED else 4  # under the sanitizers a request 
 LARGEST_PHONE_PAGE = 20 * 1024
 # The stores, with the requests that have nothing to show without them.
 STORES = {
-    "calendar.odbx": "p=schedule", "message.odbx": "p=(messages|folders)", "forum.odbx": "p=board",
-    "cabinet.odbx": "p=files", "address.odbx": "p=address", "workflow.odbx": "p=workflow",
-    "project.odbx": "p=projects", "report.odbx": "p=reports", "db.odbx": "p=db",
+    "calendar.odbx": "p=schedule", "message.odbx": "p=(messages|folders)", "forum.odbx": "p=(board|messages/file&BC=1)",
+    "cabinet.odbx": "p=(files|messages/file)", "address.odbx": "p=address", "workflow.odbx": "p=workflow",
+    "project.odbx": "p=projects|page=Project", "report.odbx": "p=reports", "db.odbx": "p=db",
     "message/message9.odbx": "p=(messages|schedule/file)", "db/24.lmbx": "DID=24",
     "personal/24.odbx": "p=(mail|todos|messages|folders|notify)",
 }

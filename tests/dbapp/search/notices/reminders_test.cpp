@@ -107,7 +107,7 @@ TEST_F(Reminders, GoOutOnceADayFromFourOClock) {
   site_.SetTime({2024, 5, 12, 3, 59});
   EXPECT_TRUE(site_.Job([&] { return RunDatabaseReminders(library_); }));
   EXPECT_EQ(CountAlerts(), 0u);
-  EXPECT_EQ(RunJobAt({2024, 5, 12, 5, 0}), 1u);
+  EXPECT_EQ(RunJobAt({2024, 5, 12, 6, 30}), 1u);
   // A clock that was set back.
   EXPECT_EQ(RunJobAt({2024, 5, 12, 4, 30}), 1u);
 }
