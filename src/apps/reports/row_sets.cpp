@@ -269,6 +269,8 @@ bool HReportDateCollection::Accepts(HObject* report) {
   return IsSearching() ? Match(report) : IsReadableReport(report);
 }
 
+bool HReportDateCollection::MayBeHead(HObject* report) { return IsReadableReport(report); }
+
 bool HReportDateCollection::MatchProperty(HObject* report, const HString& name,
                                           const HString& word) {
   const std::optional<bool> found = FindWordInList(*report, name, word, Cards::kChecked);

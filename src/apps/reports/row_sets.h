@@ -106,6 +106,7 @@ class HReportDateCollection : public HBTreeCollection<HDateItem> {
  protected:
   bool IsFiltered() override { return true; }
   bool Accepts(HObject* report) override;
+  bool MayBeHead(HObject* report) override;
   bool MatchProperty(HObject* report, const HString& name, const HString& word) override;
 
  private:

@@ -76,7 +76,8 @@ class HDBRecordFilter {
 // The records of a library as pages list and search them, in the order of the map: by number, by a
 // field's value or by several. Pages set "DID", the library, before anything else. A search needs
 // no "SearchItems" here: the library's own fields are searched. "HitCount" tells how many records
-// of the whole map match; it is asked for before the page is read.
+// of the whole map match; it is asked for before the page is read. It too examines no more than
+// "SearchNum" of them, and "IsCountPartial" tells whether there were others.
 template <class Item>
 class HDBBaseRowSet : public HBTreeCollection<Item> {
  public:
@@ -100,6 +101,7 @@ class HDBBaseRowSet : public HBTreeCollection<Item> {
   bool Accepts(HObject* record) override {
     return this->IsSearching() ? Match(record) : filter_.MaySee(record);
   }
+  bool MayBeHead(HObject* record) override { return filter_.MaySee(record); }
 
  private:
   // A search needs a place to look at; the condition knows better.
@@ -110,11 +112,13 @@ class HDBBaseRowSet : public HBTreeCollection<Item> {
   int32_t CountHits();
 
   HDBRecordFilter filter_;
+  bool is_count_partial_ = false;
 };
 
 template <class Item>
 HValue HDBBaseRowSet<Item>::GetProperty(const char* name) {
   if (name && IsSameName(name, "HitCount")) return CountHits();
+  if (name && IsSameName(name, "IsCountPartial")) return is_count_partial_ ? HValue(1) : HValue();
   return HBTreeCollection<Item>::GetProperty(name);
 }
 
@@ -155,13 +159,17 @@ int32_t HDBBaseRowSet<Item>::CountHits() {
   this->previous_ = this->next_ = this->last_ = {};
   map->SetCanDeactivate(true);
   int32_t hits = 0;
+  int32_t examined = 0;
   HBTreeCursor<Item> cursor(*map);
-  for (cursor.SeekStart(map->IsReverse()); cursor.Get(); cursor.Move(map->IsReverse())) {
+  cursor.SeekStart(map->IsReverse());
+  for (; cursor.Get() && !this->IsLimitReached(examined); cursor.Move(map->IsReverse())) {
     bool newly_loaded = false;
     HPersist* record = map->GetDatabase()->GetObject(cursor.Get()->oid, &newly_loaded);
     if (!record) continue;
+    ++examined;
     if (Match(record)) ++hits;
     if (newly_loaded) record->Unload();
   }
+  is_count_partial_ = cursor.Get() != nullptr;
   return hits;
 }

@@ -18,7 +18,8 @@
 //
 // A search text, or an object whose values are to be found ("SearchExpr"), leaves only what matches
 // in one of the "SearchItems". "SearchNum" limits how many objects one page may examine, and "Pos"
-// counts them.
+// counts them. When the limit has ended the page, "Rest" and "RestID" are the head from which the
+// search goes on.
 //
 // A page is built when somebody reads it, and stays until the rows or the head are set again. It
 // keeps ids, not objects: what has been removed since is passed over.
@@ -82,6 +83,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   // without a search say so here, and judge them in Accepts.
   virtual bool IsFiltered() { return IsSearching(); }
   virtual bool Accepts(HObject* object) { return !IsSearching() || Match(object); }
+  // Whether the user may learn where the object stands, also when no page shows it.
+  virtual bool MayBeHead(HObject*) { return true; }
 
   // The key by which pages find the entry again.
   virtual HValue GetKeyValue(const Item& item) { return item.GetKey(); }
@@ -100,8 +103,12 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   // Whether a page shows the entry. An object that was only loaded to be refused is freed again if
   // the map may do that. `examined` counts the objects that were looked at.
   bool Shows(const Item& item, int32_t* examined = nullptr);
+  bool IsLimitReached(int32_t examined) const {
+    return IsSearching() && search_limit_ != 0 && examined >= search_limit_;
+  }
   // The entry that many places on from the cursor, or the last one before the end; unset when there
-  // is none. Entries that pages do not show do not count.
+  // is none. Entries that pages do not show do not count, but where a search reaches its limit, it
+  // is that place.
   Mark FindMark(HBTreeCursor<Item>& cursor, int32_t places, bool backward, bool must_reach);
 
   int32_t rows_ = 0;
@@ -109,6 +116,7 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   Mark previous_;
   Mark next_;
   Mark last_;
+  Mark rest_;
   std::vector<Item> page_;
   // The entry that the walk over the page answers next.
   size_t position_ = 0;
@@ -121,6 +129,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   bool is_loaded_ = false;
 
  private:
+  bool MayBeginAt(const Item& item);
+
   HBTreeMap<Item>* map_ = nullptr;
   HObjectPointer outer_map_;
 };
@@ -139,6 +149,8 @@ HValue HBTreeCollection<Item>::GetProperty(const char* name) {
       {"NID", {&HBTreeCollection::BuildPage, &HBTreeCollection::next_, &Mark::oid}},
       {"Last", {&HBTreeCollection::ComputeLast, &HBTreeCollection::last_, &Mark::key}},
       {"LID", {&HBTreeCollection::ComputeLast, &HBTreeCollection::last_, &Mark::oid}},
+      {"Rest", {&HBTreeCollection::BuildPage, &HBTreeCollection::rest_, &Mark::key}},
+      {"RestID", {&HBTreeCollection::BuildPage, &HBTreeCollection::rest_, &Mark::oid}},
   };
   if (const Answer* answer = FindNamed(kMarks, name)) {
     (this->*answer->prepare)();
@@ -187,7 +199,7 @@ void HBTreeCollection<Item>::RemoveAll() {
   items_.indexes.clear();
   text_ = "";
   words_.clear();
-  head_ = previous_ = next_ = last_ = Mark();
+  head_ = previous_ = next_ = last_ = rest_ = Mark();
 }
 
 template <class Item>
@@ -243,12 +255,22 @@ bool HBTreeCollection<Item>::Shows(const Item& item, int32_t* examined) {
 }
 
 template <class Item>
+bool HBTreeCollection<Item>::MayBeginAt(const Item& item) {
+  HBTreeMap<Item>* map = GetMap();
+  bool newly_loaded = false;
+  HPersist* object = map->GetDatabase()->GetObject(item.oid, &newly_loaded);
+  const bool may_be = object && MayBeHead(object);
+  if (object && newly_loaded && map->CanDeactivate()) object->Unload();
+  return may_be;
+}
+
+template <class Item>
 void HBTreeCollection<Item>::BuildPage() {
   HBTreeMap<Item>* map = GetMap();
   const bool is_search = IsSearching();
   if (is_search && std::exchange(is_loaded_, true)) return;
   if (!map || !page_.empty()) return;
-  previous_ = next_ = last_ = Mark();
+  previous_ = next_ = last_ = rest_ = Mark();
   if (is_search) {
     if (rows_ < 0 || items_.HasNone()) return;
     ParseSearchText();
@@ -267,9 +289,12 @@ void HBTreeCollection<Item>::CutPage(HBTreeMap<Item>& map) {
   const size_t capacity = is_search && rows_ == 0 ? SIZE_MAX : static_cast<size_t>(rows_);
   HBTreeCursor<Item> cursor(map);
   const bool has_head = map.SeekKey(cursor, head_.key, head_.oid.GetDWord());
-  for (; cursor.Get() && !next_.IsSet(); cursor.Move(direction)) {
-    if (is_search && search_limit_ != 0 && examined_ >= search_limit_) break;
+  for (; cursor.Get() && !next_.IsSet() && !rest_.IsSet(); cursor.Move(direction)) {
     const Item item = *cursor.Get();
+    if (IsLimitReached(examined_)) {
+      if (MayBeginAt(item)) rest_ = MakeMark(item);
+      continue;
+    }
     if (!Shows(item, is_search ? &examined_ : nullptr)) continue;
     if (page_.size() < capacity) {
       page_.push_back(item);
@@ -305,9 +330,14 @@ typename HBTreeCollection<Item>::Mark HBTreeCollection<Item>::FindMark(HBTreeCur
                                                                        bool backward,
                                                                        bool must_reach) {
   std::optional<Item> found;
+  int32_t examined = 0;
   for (; places > 0 && cursor.Get(); cursor.Move(backward)) {
     const Item item = *cursor.Get();
-    if (!Shows(item)) continue;
+    if (IsLimitReached(examined)) {
+      if (MayBeginAt(item)) return MakeMark(item);
+      continue;
+    }
+    if (!Shows(item, &examined)) continue;
     found = item;
     --places;
   }

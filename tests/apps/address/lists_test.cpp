@@ -243,6 +243,7 @@ TEST_F(AddressSearch, ALimitCountsTheReadableCardsThatWereExamined) {
                              {{"SearchItems", "All"}, {"SearchText", "acme"}, {"SearchNum", 2}});
     EXPECT_EQ(ListIdsOf(list), (Ids{ann, bob}));
     EXPECT_EQ(list->GetProperty("Pos"), HValue(2));
+    EXPECT_EQ(list->GetProperty("Rest"), HValue(own)) << "the insider's card is hidden";
   });
 }
 

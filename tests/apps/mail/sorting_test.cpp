@@ -160,7 +160,7 @@ class MailSearch : public MailSite {
   }
 
   struct Page {
-    std::string subjects, previous, next;
+    std::string subjects, previous, next, rest = {};
   };
   Page Search(const std::string& parameters) const {
     return site.Get("taro", [&] {
@@ -173,6 +173,7 @@ class MailSearch : public MailSite {
       for (HListWalk hits(&search); HObject* hit = hits.Next();) {
         page.subjects += Text(*hit->GetObject("HitElement"), "Subject");
       }
+      page.rest = Text(search, "Rest");
       return page;
     });
   }
@@ -213,6 +214,17 @@ TEST_F(MailSearch, PagesLeadForthAndBackAcrossFolders) {
   EXPECT_THAT(seen, ElementsAre("cb", "ad", "ne", "f", "ne", "ad"));
   EXPECT_EQ(page.subjects, "cb");
   EXPECT_EQ(Search("Rows=2&Head=9&HFID=" + inbox).subjects, "dn");
+}
+
+TEST_F(MailSearch, SeveralRequestsFindInPartsWhatOneWouldFind) {
+  std::vector<std::string> parts;
+  std::string from = "0";
+  do {
+    const Page part = Search("SearchNum=3&From=" + from);
+    parts.push_back(part.subjects);
+    from = part.rest;
+  } while (from != "0" && parts.size() < 9);
+  EXPECT_THAT(parts, ElementsAre("cba", "dne", "f"));
 }
 
 }  // namespace

@@ -208,6 +208,7 @@ class FolderSearch : public PostOffice {
   struct Page {
     Texts hits;
     Settings previous, next;
+    int32_t rest = 0;
   };
 
   // A hit is told as the subject of an element, or as the text of a follow.
@@ -231,6 +232,7 @@ class FolderSearch : public PostOffice {
       };
       page.previous = place_at("PFID", "Prev");
       page.next = place_at("NFID", "Next");
+      page.rest = search.GetProperty("Rest").GetLong();
       return page;
     });
   }
@@ -313,6 +315,16 @@ TEST_F(FolderSearch, ThePagesJoinedEqualTheUnpagedResult) {
       joined.insert(joined.end(), page.hits.begin(), page.hits.end());
     }
     EXPECT_EQ(joined, whole) << "round " << round;
+
+    settings.back() = {"SearchNum", chance.Between(1, 20)};
+    joined.clear();
+    int32_t from = 0;
+    do {
+      const Page part = Search(settings, {{"From", from}});
+      joined.insert(joined.end(), part.hits.begin(), part.hits.end());
+      from = part.rest;
+    } while (from != 0);
+    EXPECT_EQ(joined, whole) << "in parts, round " << round;
   }
 }
 

@@ -187,6 +187,26 @@ TEST_F(ReportRows, ThePagesJoinedAreThePlainFilter) {
   });
 }
 
+TEST_F(ReportRows, ALimitedSearchMissesNothingAndNamesNoHiddenReport) {
+  Fill();
+  const Ids readable = Select(by_day, [](const Written&) { return true; });
+  site.Get("hanako", [&] {
+    HObject& rows = ByDay();
+    rows.SetProperty("Rows", 2);
+    rows.SetProperty("SearchText", "red");
+    rows.SetProperty("SearchNum", 5);
+    AsVector(rows.GetObject("SearchItems"))->Add("Subject");
+    Ids found;
+    do {
+      rows.SetProperty("Pos", 0);
+      for (const uint32_t id : ListRows(&rows)) found.push_back(id);
+      const HValue rest = rows.GetProperty("RestID");
+      EXPECT_TRUE(rest.IsEmpty() || std::ranges::count(readable, rest.GetDWord()) == 1);
+    } while (Turn(rows, "Next", "NID") || Turn(rows, "Rest", "RestID"));
+    EXPECT_EQ(found, Select(by_day, [](const Written& r) { return r.subject == "red"; }));
+  });
+}
+
 TEST_F(ReportRows, AConditionKeepsWhatItsOperatorCompares) {
   const HValue refused;
   const std::pair<const char*, HValue> kCases[] = {

@@ -48,8 +48,9 @@ void HCardPager<Item>::CutPageFrom(const Range& range, HRecord* card, const char
   Cursor cursor(*this->GetMap());
   cursor.Seek(start, start.oid, false);
   Cutter cutter(GetCapacity());
-  Walk(cursor, cutter, false, true);
+  const std::optional<Item> rest = Walk(cursor, cutter, false, this->examined_);
   this->page_ = cutter.GetPage();
+  if (rest) this->rest_ = this->MakeMark(*rest);
   if (cutter.GetNext()) this->next_ = this->MakeMark(*cutter.GetNext());
   if (start.oid == 0) return;
   if (cursor.Seek(start, start.oid, false)) {
@@ -66,7 +67,8 @@ void HCardPager<Item>::CutLastPage(const Range& range) {
   Cursor cursor(*this->GetMap());
   SeekRangeEnd(cursor);
   Cutter cutter(GetCapacity(), Cutter::Until::kFull);
-  Walk(cursor, cutter, true);
+  int32_t examined = 0;
+  Walk(cursor, cutter, true, examined);
   this->page_ = cutter.GetPage();
   std::ranges::reverse(this->page_);
   this->previous_ = FindHeadBefore(cursor);
@@ -84,7 +86,7 @@ void HCardPager<Item>::ComputeLast() {
 template <class Item>
 void HCardPager<Item>::Begin(const Range& range) {
   range_ = range;
-  this->previous_ = this->next_ = this->last_ = Mark();
+  this->previous_ = this->next_ = this->last_ = this->rest_ = Mark();
   this->GetMap()->SetCanDeactivate(true);
 }
 
@@ -109,29 +111,33 @@ void HCardPager<Item>::SeekRangeEnd(Cursor& cursor) const {
 }
 
 template <class Item>
-void HCardPager<Item>::Walk(Cursor& cursor, Cutter& cutter, bool backward, bool counted) {
-  const bool counts = counted && this->IsSearching();
+std::optional<Item> HCardPager<Item>::Walk(Cursor& cursor, Cutter& cutter, bool backward,
+                                           int32_t& examined) {
   HDatabase* store = this->GetMap()->GetDatabase();
   for (; !cutter.IsDone() && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward)) {
-    if (counts && this->search_limit_ != 0 && this->examined_ >= this->search_limit_) break;
     const Item item = *cursor.Get();
     bool newly_loaded = false;
     HRecord* card = AsRecord(store->GetObject(item.oid, &newly_loaded));
     if (!card) continue;
     const bool is_listed = Lists(*card);
-    if (is_listed && counts) ++this->examined_;
-    if (is_listed && Finds(*card)) {
+    const bool is_over = is_listed && this->IsLimitReached(examined);
+    if (is_listed && this->IsSearching() && !is_over) ++examined;
+    if (is_listed && !is_over && Finds(*card)) {
       cutter.Take(item);
     } else if (newly_loaded) {
       card->Unload();
     }
+    if (is_over) return item;
   }
+  return std::nullopt;
 }
 
 template <class Item>
 typename HCardPager<Item>::Mark HCardPager<Item>::FindHeadBefore(Cursor& cursor) {
   Cutter cutter(static_cast<size_t>(std::max(this->rows_, 0)), Cutter::Until::kFull);
-  Walk(cursor, cutter, true);
+  int32_t examined = 0;
+  const std::optional<Item> rest = Walk(cursor, cutter, true, examined);
+  if (rest) return this->MakeMark(*rest);
   return cutter.GetLast() ? this->MakeMark(*cutter.GetLast()) : Mark();
 }
 

@@ -62,8 +62,9 @@ class HCardPager : public HBTreeCollection<Item> {
   bool IsInRange(const Item& item) const;
   void SeekRangeEnd(Cursor& cursor) const;
   // Offers the entries of the range that a page shows, from the cursor on, which ends behind the
-  // last of them. With `counted`, a search counts what it examines, and ends at its limit.
-  void Walk(Cursor& cursor, Cutter& cutter, bool backward, bool counted = false);
+  // last of them. A search adds the cards that it examines to `examined`, and answers the card at
+  // which its limit has ended it.
+  std::optional<Item> Walk(Cursor& cursor, Cutter& cutter, bool backward, int32_t& examined);
   // The head of the page that ends at the cursor.
   Mark FindHeadBefore(Cursor& cursor);
 

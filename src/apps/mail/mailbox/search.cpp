@@ -56,6 +56,10 @@ HValue HMailSearchCollection::GetProperty(const char* name) {
        [](const Self& self) { return self.cutter_.GetPrevious().value_or(Place()).number; }},
       {"PFID",
        [](const Self& self) { return self.cutter_.GetPrevious().value_or(Place()).folder; }},
+      {"Rest",
+       [](const Self& self) {
+         return self.has_rest_ ? self.examined_before_ + self.examined_ : 0;
+       }},
       {"Next", [](const Self& self) { return self.cutter_.GetNext().value_or(Place()).number; }},
       {"NFID", [](const Self& self) { return self.cutter_.GetNext().value_or(Place()).folder; }},
   };
@@ -82,6 +86,7 @@ void HMailSearchCollection::SetProperty(const char* name, const HValue& value) {
   static constexpr Named<int32_t Self::*> kPaging[] = {
       {"Rows", &Self::rows_},
       {"SearchNum", &Self::most_examined_},
+      {"From", &Self::examined_before_},
       {"Head", &Self::head_},
       {"HFID", &Self::head_folder_},
   };
@@ -107,8 +112,8 @@ bool HMailSearchCollection::Add(HObject*) { throw HServerException(kErrorInterna
 
 void HMailSearchCollection::RemoveAll() {
   hits_.clear();
-  examined_ = 0;
-  has_searched_ = false;
+  passed_over_ = examined_ = 0;
+  has_searched_ = has_rest_ = false;
 }
 
 HIterator* HMailSearchCollection::GetIterator() {
@@ -177,8 +182,10 @@ bool HMailSearchCollection::FillPage(HObject* map, int32_t folder_id) {
 
 template <class Walk>
 bool HMailSearchCollection::Examine(Walk walk, int32_t folder_id) {
+  passed_over_ += walk.PassOver(examined_before_ - passed_over_);
   for (int32_t number = 0; HObject* element = walk.Next(); ++number) {
-    if (most_examined_ > 0 && examined_ >= most_examined_) return false;
+    has_rest_ = most_examined_ > 0 && examined_ >= most_examined_;
+    if (has_rest_) return false;
     ++examined_;
     if (IsCandidate(*element) && Match(element) && !TakeMatch(*element, {number, folder_id})) {
       return false;

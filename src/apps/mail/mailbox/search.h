@@ -35,11 +35,13 @@ class HMailHit : public HObject {
 //                    least first
 //   "Rows"           how many hits a page has; 0 for all
 //   "SearchNum"      how many elements are looked at, 1000 at the start; 0 for all
+//   "From"           how many elements earlier requests have looked at, which are left out
 //   "Head", "HFID"   where the page begins: the number of an element in that folder
 //
 // and read "Size", the number of hits, and where the pages around begin: "Prev" and "PFID", "Next"
-// and "NFID"; -1 and 0 for none. It runs at the first reading, and again after one of the last four
-// was set.
+// and "NFID"; -1 and 0 for none. Where "SearchNum" has ended the search, "Rest" is the "From" with
+// which another request goes on, and else 0. It runs at the first reading, and again after one of
+// the last five was set.
 class HMailSearchCollection : public HObject, public HCollection, public HIterator, public HSearch {
  public:
   HView GetInterface(HInterfaceKind kind) override;
@@ -93,13 +95,17 @@ class HMailSearchCollection : public HObject, public HCollection, public HIterat
   int32_t reverse_ = 0;
   int32_t rows_ = 0;
   int32_t most_examined_ = 1000;
+  int32_t examined_before_ = 0;
   int32_t head_ = -1;
   int32_t head_folder_ = 0;
   HString sort_;
 
   bool has_searched_ = false;
   int32_t old_account_id_ = 0;
+  int32_t passed_over_ = 0;
   int32_t examined_ = 0;
+  // Whether there are elements that this search may not look at any more.
+  bool has_rest_ = false;
   // While the head is sought: whether its folder has come.
   bool seeks_head_ = false;
   bool in_head_folder_ = false;

@@ -90,6 +90,7 @@ HValue HMyFolderSearchCollection::GetProperty(const char* name) {
       {"HFID", [](const Self& s) { return s.head_folder_; }},
       {"Prev", [](const Self& s) { return s.cutter_.GetPrevious().value_or(Place()).position; }},
       {"PFID", [](const Self& s) { return s.cutter_.GetPrevious().value_or(Place()).folder; }},
+      {"Rest", [](const Self& s) { return s.has_rest_ ? s.examined_before_ + s.examined_ : 0; }},
       {"Next", [](const Self& s) { return s.cutter_.GetNext().value_or(Place()).position; }},
       {"NFID", [](const Self& s) { return s.cutter_.GetNext().value_or(Place()).folder; }},
   };
@@ -117,6 +118,7 @@ void HMyFolderSearchCollection::SetProperty(const char* name, const HValue& valu
   static constexpr Named<int32_t Self::*> kPaging[] = {
       {"Rows", &Self::rows_},
       {"SearchNum", &Self::most_examined_},
+      {"From", &Self::examined_before_},
       {"HFID", &Self::head_folder_},
       {"Head", &Self::head_position_},
   };
@@ -140,8 +142,8 @@ HObject* HMyFolderSearchCollection::GetObject(const char* name) {
 bool HMyFolderSearchCollection::Add(HObject*) { throw HServerException(kErrorInternal); }
 
 void HMyFolderSearchCollection::RemoveAll() {
-  has_run_ = has_reached_head_folder_ = is_partial_ = false;
-  examined_ = 0;
+  has_run_ = has_reached_head_folder_ = is_partial_ = has_rest_ = false;
+  passed_over_ = examined_ = 0;
   hits_.clear();
   cutter_ = PageCutter<Place>(0);
 }
@@ -172,10 +174,6 @@ void HMyFolderSearchCollection::Run() {
   SearchFolder(FindFixedFolder(FixedFolder::kTrash));
 }
 
-bool HMyFolderSearchCollection::IsOver() const {
-  return cutter_.IsDone() || (most_examined_ > 0 && examined_ >= most_examined_);
-}
-
 void HMyFolderSearchCollection::SearchFolder(HFolder* folder) {
   const bool is_trash = IsFolder(folder, FixedFolder::kTrash);
   if (!folder || IsOver() || (is_trash && !IsPersonalTrashUsed())) return;
@@ -191,7 +189,10 @@ void HMyFolderSearchCollection::SearchList(HTimeStampMap* list, int32_t folder_i
   }
   Place place{folder_id, 0};
   HMapWalk walk(list, GetOrder());
+  passed_over_ += walk.PassOver(examined_before_ - passed_over_);
   for (HObject* element; !IsOver() && (element = walk.Next());) {
+    has_rest_ = most_examined_ > 0 && examined_ >= most_examined_;
+    if (has_rest_) return;
     ++examined_;
     Place next = place;
     bool has_matched = false;

@@ -44,12 +44,14 @@ class HMyFolderHit : public HObject {
 //   "IFLW" (1)              each matching follow is a hit of its own
 //   "NoContents", "NoFollow"   "DT" leaves out the elements' texts, or the follows
 //   "SearchNum" (1000)      the most elements to look at, those before the page too; 0 for all
+//   "From"                  how many elements earlier requests have looked at, which are left out
 //   "Rows", "HFID", "Head"  the length of the page, and the folder and position at which it begins
 //
 // They read "Size", and where the pages around begin: "PFID" and "Prev", "NFID" and "Next", with
-// the position -1 where there is none. "IsPartial" tells that the store of some messages is away,
-// of which only what the folders keep was searched. In a folder each element takes one position
-// and, with "IFLW", each follow that is searched.
+// the position -1 where there is none. Where "SearchNum" has ended the search, "Rest" is the "From"
+// with which another request goes on, and else 0. "IsPartial" tells that the store of some messages
+// is away, of which only what the folders keep was searched. In a folder each element takes one
+// position and, with "IFLW", each follow that is searched.
 class HMyFolderSearchCollection : public HObject,
                                   public HCollection,
                                   public HIterator,
@@ -57,7 +59,7 @@ class HMyFolderSearchCollection : public HObject,
  public:
   HView GetInterface(HInterfaceKind kind) override;
   HValue GetProperty(const char* name) override;
-  // "Head", "HFID", "SearchNum" and "Rows" begin the search anew, as RemoveAll does.
+  // "Head", "HFID", "From", "SearchNum" and "Rows" begin the search anew, as RemoveAll does.
   void SetProperty(const char* name, const HValue& value) override;
   void PutProperty(const char* name, const HValue& value) override { SetProperty(name, value); }
   HObject* GetObject(const char* name) override;
@@ -82,7 +84,7 @@ class HMyFolderSearchCollection : public HObject,
   };
 
   void Run();
-  bool IsOver() const;
+  bool IsOver() const { return has_rest_ || cutter_.IsDone(); }
   HWalkOrder GetOrder() const {
     return oldest_first_ ? HWalkOrder::kOldestFirst : HWalkOrder::kNewestFirst;
   }
@@ -110,6 +112,7 @@ class HMyFolderSearchCollection : public HObject,
   int32_t folder_id_ = 0;
   int32_t rows_ = 0;
   int32_t most_examined_ = 1000;
+  int32_t examined_before_ = 0;
   int32_t head_folder_ = 0;
   int32_t head_position_ = -1;
 
@@ -118,7 +121,10 @@ class HMyFolderSearchCollection : public HObject,
   bool is_in_follows_ = false;
   // Whether the walk has come to the folder in which the page begins.
   bool has_reached_head_folder_ = false;
+  int32_t passed_over_ = 0;
   int32_t examined_ = 0;
+  // Whether there are elements that this search may not look at any more.
+  bool has_rest_ = false;
   PageCutter<Place> cutter_{0};
   std::deque<HMyFolderHit> hits_;
   size_t next_hit_ = 0;
