@@ -153,6 +153,33 @@ TEST(BTreeCollection, ExaminesNoMoreObjectsThanItMay) {
   EXPECT_TRUE(list.rows().GetProperty("Initialized").IsEmpty());
 }
 
+TEST(BTreeCollection, ALimitedSearchLeadsOnToWhatItHasNotExamined) {
+  MemoryDatabase database;
+  Listed<HDWordMap> list(database);
+  for (int32_t key = 1; key <= 450; ++key) list.Add(key, key == 50 || key == 350);
+  list.map.SetProperty("Reverse", 0);
+  list.SearchFor("wanted");
+  list.rows().SetProperty("Rows", 10);
+  list.rows().SetProperty("SearchNum", 100);
+
+  struct Case {
+    int32_t head;
+    size_t hits;
+    int32_t previous, rest;
+  };
+  for (const auto [head, hits, previous, rest] :
+       {Case{1, 1, 0, 101}, {101, 0, 50, 201}, {301, 1, 200, 401}, {401, 0, 300, 0}}) {
+    SCOPED_TRACE(head);
+    list.rows().SetProperty("Pos", 0);
+    list.rows().SetProperty("Head", head);
+    EXPECT_EQ(list.ReadPage().size(), hits);
+    EXPECT_EQ(list.rows().GetProperty("Prev").GetLong(), previous);
+    EXPECT_TRUE(list.rows().GetProperty("Next").IsEmpty());
+    EXPECT_EQ(list.rows().GetProperty("Rest").GetLong(), rest);
+    EXPECT_EQ(list.rows().GetProperty("RestID").IsEmpty(), rest == 0);
+  }
+}
+
 TEST(BTreeCollection, FindsWhatAnExpressionDescribes) {
   MemoryDatabase database;
   Listed<HDWordMap> list(database);

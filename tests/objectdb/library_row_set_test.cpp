@@ -92,6 +92,31 @@ TEST(LibraryRowSet, ShowsWhatTheUserMaySee) {
   }
 }
 
+TEST(LibraryRowSet, ALimitedSearchGoesOnAtARecordThatTheUserMaySee) {
+  MemoryDatabase database;
+  auto* map = database.NewObject<HDWordMap>();
+  database.SetNamedObject(map, "Records");
+  map->SetProperty("Reverse", 0);
+  for (const auto& [key, title] : {std::pair{1, "public red"}, {2, "red"}, {3, "public red"}}) {
+    HTarget* record = database.NewObject<HTarget>();
+    record->SetProperty("Title", title);
+    map->Add(key, record);
+  }
+  Rules rules;
+  for (const auto& [is_denied, rest] : {std::pair{false, 2}, {true, 3}}) {
+    rules.is_denied = is_denied;
+    HDBBaseRowSet<HDWordItem> rows;
+    rows.SetMap(map);
+    rows.SetProperty("DID", 1);
+    rows.SetProperty("Rows", 10);
+    rows.SetProperty("SearchText", "red");
+    rows.SetProperty("SearchNum", 1);
+    EXPECT_EQ(rows.GetProperty("HitCount"), HValue(1));
+    EXPECT_EQ(rows.GetProperty("IsCountPartial"), HValue(1));
+    EXPECT_EQ(rows.GetProperty("Rest"), HValue(rest));
+  }
+}
+
 TEST(LibraryRowSet, MakesItsConditionAnewForANewQuery) {
   MemoryDatabase database;
   auto* map = database.NewObject<HDWordMap>();
