@@ -4,10 +4,12 @@
 #include "apps/files/file_changes.h"
 #include "apps/files/folders.h"
 #include "apps/files/notices.h"
+#include "apps/files/search.h"
 #include "apps/files/subscriptions.h"
 #include "apps/files/trash.h"
 #include "commands/value_vector.h"
 #include "foundation/exception.h"
+#include "foundation/page_state.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/flag.h"
 #include "server/arguments.h"
@@ -160,6 +162,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"IsInformed",
      [](const HArgs& a) { return TrueOrEmpty(CabinetIsFileInformed(a[0].GetDWord())); }},
     {"MoveFile", MoveFile},
+    {"GetSearch", [](const HArgs&) { return HValue(&GetPageState<HFileSearch>()); }},
     {"GetSharedFile", [](const HArgs& a) { return CabinetFileValue(a[0].GetDWord()); }},
     {"AddFolder", AddFolder},
     {"ModifyFolder", ModifyFolder},

@@ -19,6 +19,7 @@
 //
 // The last three do not tell when they are refused.
 //
+//   GetSearch()                 an HFileSearch
 //   GetSharedFile(id)           a live file, with "DenyRead" and "DenyFull"
 //   GetFileType(file), GetFileSubType(file)   its own, or those of its name
 //   GetSizeKB(bytes)            rounded up

@@ -64,3 +64,8 @@ HIterator* HFileList::GetIterator() {
   std::ranges::transform(rows, ids.begin(), &Row::id);
   return StartWalk(ids);
 }
+
+void cabinet::SortByName(std::vector<HObject*>& files) {
+  const auto get_row = [](HObject* file) { return Row{GetTitleKey(*file), file->GetOID()}; };
+  std::ranges::sort(files, StandsBefore, get_row);
+}

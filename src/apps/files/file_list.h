@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "objectdb/model/relation.h"
 
 // The live files of a folder. It is stored in the order in which they came; its walk is sorted.
@@ -23,3 +25,10 @@ class HFileList : public HRelationList {
 
   SortKey sort_key_ = nullptr;
 };
+
+namespace cabinet {
+
+// Puts files into the order that lists have at the start.
+void SortByName(std::vector<HObject*>& files);
+
+}  // namespace cabinet
