@@ -4,21 +4,6 @@
 
 #include "server/system.h"
 
-namespace {
-
-void MoveValue(HVector& list, int32_t from, int32_t to) {
-  if (from < 0 || to < 0 || to >= list.GetCount() || from == to) return;
-  const HValue value = list.GetAt(from);
-  list.RemoveAt(from);
-  if (to == list.GetCount()) {
-    list.Add(value);
-  } else {
-    list.InsertAt(to, value);
-  }
-}
-
-}  // namespace
-
 HCollection& GetOrCreateList(HObject& parent, const char* name) {
   return *AsCollection(
       GetOrCreateObject(&parent, name, HInterfaceKind::kCollection, HContainerList::kClassName));
@@ -36,20 +21,11 @@ std::vector<HValue> ListValues(HObject* list) {
   return values;
 }
 
-void MoveValueUp(HVector& list, const HValue& value) {
-  const int32_t place = list.Find(value);
-  MoveValue(list, place, place - 1);
-}
-
-void MoveValueDown(HVector& list, const HValue& value) {
-  const int32_t place = list.Find(value);
-  MoveValue(list, place, place + 1);
-}
-
-void MoveValueToHead(HVector& list, const HValue& value) { MoveValue(list, list.Find(value), 0); }
-
 void MoveValueToTail(HVector& list, const HValue& value) {
-  MoveValue(list, list.Find(value), list.GetCount() - 1);
+  const int32_t place = list.Find(value);
+  if (place < 0) return;
+  list.RemoveAt(place);
+  list.Add(value);
 }
 
 bool AddOnce(HVector& list, const HValue& value) {

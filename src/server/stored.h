@@ -141,8 +141,5 @@ bool HasStayedFor(HObject& object, const char* key, int64_t seconds);
 // Gives the target these properties as the source has them, and takes those that the source lacks.
 void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys);
 
-// These move a value within its list. Nothing happens when it is missing or at that end already.
-void MoveValueUp(HVector& list, const HValue& value);
-void MoveValueDown(HVector& list, const HValue& value);
-void MoveValueToHead(HVector& list, const HValue& value);
+// Moves a value that the list has to its end.
 void MoveValueToTail(HVector& list, const HValue& value);

@@ -1,7 +1,5 @@
 #include "system/login_tries.h"
 
-#include <arpa/inet.h>
-
 #include <array>
 #include <string_view>
 
@@ -11,6 +9,7 @@
 #include "foundation/values/date_time.h"
 #include "platform/clock.h"
 #include "platform/file_system.h"
+#include "platform/network.h"
 #include "server/paths.h"
 #include "server/server.h"
 #include "server/sweep.h"
@@ -29,9 +28,9 @@ HString GetVisitor() {
 
 // Whoever has one address of IPv6 has the other 2^64 of its network too.
 HString GetNetwork(const HString& address) {
-  std::array<char, 16> bytes{};
-  if (inet_pton(AF_INET6, address.GetText(), bytes.data()) != 1) return address;
-  const std::string_view network(bytes.data(), 8);
+  const auto bytes = platform::ReadIpv6Address(address.GetText());
+  if (!bytes) return address;
+  const std::string_view network(bytes->data(), 8);
   const bool is_ipv4 = network.find_first_not_of('\0') == network.npos;
   return is_ipv4 ? address : Sha256Hex(network);
 }

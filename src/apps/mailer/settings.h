@@ -1,5 +1,4 @@
 #pragma once
-#include "server/stored.h"
 
 #include <cstdint>
 

@@ -146,8 +146,7 @@ void NotifyDocumentReaders(HProject& project, HObject& document) {
 }
 
 void FlagProjectForUser(uint32_t project_id, uint32_t user_id) {
-  auto& flags =
-      RequireClass<HValues>(&GetOrCreateChild<HProjectValues>(GetUserRecord(user_id), kNotify));
+  auto& flags = GetOrCreateChild<HProjectValues>(GetUserRecord(user_id), kNotify);
   if (!flags.Contains(project_id)) flags.Add(project_id);
 }
 
@@ -180,8 +179,8 @@ bool IsDocumentNotified(uint32_t project_id, uint32_t document_id, uint32_t user
 }
 
 void SetReadTime(uint32_t project_id, uint32_t id) {
-  HObject& times = GetOrCreateChild<HRecord>(GetPersonalProjectRecord(project_id), kReadTimes);
-  RequireClass<HRecord>(&times).SetValueAt(id, notify::GetNow());
+  GetOrCreateChild<HRecord>(GetPersonalProjectRecord(project_id), kReadTimes)
+      .SetValueAt(id, notify::GetNow());
 }
 
 void PurgeReadNotifications(HProject& project) {
