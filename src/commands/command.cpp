@@ -8,7 +8,7 @@
 #include "foundation/exception.h"
 #include "script/math_command.h"
 #include "script/string_command.h"
-#include "server/server.h"
+#include "server/request.h"
 
 namespace {
 
@@ -22,13 +22,13 @@ std::vector<Named<HObject* (*)()>>& GetCommands() {
 HValue HCommandBase::CallMethod(const char* name, const HArgs& arguments) {
   const Method* method = FindNamed(methods_, name);
   if (method) return (*method)(arguments);
-  GetCurrentServer().ReportPageSlip(HString("no command has the method ") + name);
+  GetCurrentRequest().ReportPageSlip(HString("no command has the method ") + name);
   return HValue();
 }
 
 void RequireCommandLine() {
   constexpr int32_t kErrorNotOnPhones = 10104;
-  if (!GetCurrentServer().IsCommandLine()) throw HServerException(kErrorNotOnPhones);
+  if (!GetCurrentRequest().IsCommandLine()) throw HServerException(kErrorNotOnPhones);
 }
 
 void RegisterCommand(std::string_view name, HObject* (*get)()) {

@@ -22,7 +22,7 @@ class HCommandBase : public HObject {
   // The table must outlive the object.
   explicit HCommandBase(std::span<const Named<Method>> methods) : methods_(methods) {}
 
-  // The empty value for a name that is not in the table; see HServer::ReportPageSlip.
+  // The empty value for a name that is not in the table; see HRequest::ReportPageSlip.
   HValue CallMethod(const char* name, const HArgs& arguments) override;
 
  private:

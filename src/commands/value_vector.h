@@ -6,9 +6,9 @@
 #include "foundation/values/arrays.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/object.h"
-#include "server/server.h"
+#include "server/request.h"
 
-// A list of ids for pages. Whatever is added is kept as a number; see HServer::ReportPageSlip.
+// A list of ids for pages. Whatever is added is kept as a number; see HRequest::ReportPageSlip.
 class HValueVector : public HObject, public HVector {
  public:
   HView GetInterface(HInterfaceKind kind) override {
@@ -18,7 +18,7 @@ class HValueVector : public HObject, public HVector {
   bool Add(const HValue& value) override {
     const uint32_t id = value.GetDWord();
     if (id == 0 && !value.IsEmpty() && value.GetString() != "0") {
-      GetCurrentServer().ReportPageSlip(HString::Formatted("\"%s\" is no id", value.GetString()));
+      GetCurrentRequest().ReportPageSlip(HString::Formatted("\"%s\" is no id", value.GetString()));
     }
     values_.Add(id);
     return true;

@@ -10,6 +10,7 @@
 #include "objectdb/model/target.h"
 #include "objectdb/stores/database_manager.h"
 #include "platform/environment.h"
+#include "server/answer.h"
 #include "server/arguments.h"
 #include "server/form_fields.h"
 #include "server/resources.h"
@@ -186,6 +187,6 @@ void HMobileServer::OutputErrorPage(const HString& page) {
 // What a request of the system itself changed in its session holds, although it ended here.
 void HMobileServer::OnErrorPageShown(const HString& page) {
   if (!HCGIArgs::GetInstance().Has("_System")) return;
-  if (GetResponseStatus() != 404 && !IsSameName(page, "QXDisable")) return;
+  if (HAnswer::GetInstance().GetStatus() != 404 && !IsSameName(page, "QXDisable")) return;
   if (HSession* session = system_.GetSession()) session->CommitAndReload();
 }

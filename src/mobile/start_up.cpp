@@ -38,7 +38,8 @@ void BindLogs(bool is_request) {
 
 void RunPage(const HString& page, const HProperties& variables) {
   HScript::Run(page, variables);
-  if (IsSessionInAddressOnly()) LeadLinksOutside(HAnswer::GetInstance().GetText());
+  if (IsSessionInAddressOnly(GetCurrentSystem().GetSession()))
+    LeadLinksOutside(HAnswer::GetInstance().GetText());
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/page_restart.h"
-#include "server/server.h"
+#include "server/request.h"
 
 namespace {
 
@@ -44,7 +44,7 @@ OptionalReading::OptionalReading() { ++optional_readings; }
 OptionalReading::~OptionalReading() { --optional_readings; }
 
 bool OptionalReading::IsActive() {
-  return optional_readings > 0 && !GetCurrentServer().IsCommandLine();
+  return optional_readings > 0 && !GetCurrentRequest().IsCommandLine();
 }
 
 int32_t OptionalReading::LimitWait(int32_t seconds) {
@@ -63,5 +63,5 @@ bool IsStoreAway(const HException& error) {
 void LogLeftOut(const HString& what, const HException& error) {
   static std::set<HString> logged;
   const HString text = HString::Formatted("left out: %s: %s", what, error.GetMessage());
-  if (logged.insert(text).second) GetCurrentServer().LogError(text);
+  if (logged.insert(text).second) GetCurrentRequest().LogError(text);
 }

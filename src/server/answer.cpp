@@ -130,13 +130,19 @@ std::string HAnswer::GetTypeLine() const {
   return line;
 }
 
-void HAnswer::Send(int32_t status, bool with_body) {
+void HAnswer::SetRedirect(const HString& query) {
+  // It becomes a line of the head when nobody can be told of an error any more.
+  if (HasControlCharacter(query)) throw HServerException(101);
+  redirect_ = query;
+}
+
+void HAnswer::Send(bool with_body) {
   if (sent_) return;
   sent_ = true;
   if (!command_line_) {
     OpenCharset();
     std::string head;
-    if (status) head += GetStatusLine(status) + "\r\n";
+    if (status_) head += GetStatusLine(status_) + "\r\n";
     for (const HeaderLine& line : header_) head += line.text + "\r\n";
     if (!HasHeaderLine("Location")) head += GetTypeLine() + "\r\n";
     head += "\r\n";

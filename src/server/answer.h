@@ -58,9 +58,17 @@ class HAnswer {
   // Drops the page's text and type. Other lines of the head stay.
   void DropPage();
 
+  // The HTTP status; 0 leaves it to the web server.
+  void SetStatus(int32_t status) { status_ = status; }
+  int32_t GetStatus() const { return status_; }
+  // The next page after this request, as the query of its address. HServerException 101 for one
+  // with control characters.
+  void SetRedirect(const HString& query);
+  const HString& GetRedirect() const { return redirect_; }
+
   // Sends the head and what is held; from then on text goes straight out. Without a body only the
   // head is sent.
-  void Send(int32_t status, bool with_body = true);
+  void Send(bool with_body = true);
   bool IsSent() const { return sent_; }
 
  private:
@@ -75,6 +83,8 @@ class HAnswer {
 
   std::vector<HeaderLine> header_;
   std::vector<ChangedCookie> cookies_;
+  int32_t status_ = 0;
+  HString redirect_;
   HString type_;
   std::string text_;
   std::string* diverted_ = nullptr;

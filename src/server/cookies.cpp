@@ -10,7 +10,6 @@
 #include "foundation/text/scanning.h"
 #include "server/answer.h"
 #include "server/request.h"
-#include "server/server.h"
 
 namespace {
 
@@ -54,7 +53,7 @@ void WriteCookieLine(const char* name, const HString& value, const CookieOptions
   }
   line += "; path=" + path;
   if (!options.domain.IsEmpty()) line += "; domain=" + std::string(options.domain.View());
-  if (GetCurrentServer().IsHttps()) line += "; secure";
+  if (GetCurrentRequest().IsHttps()) line += "; secure";
   if (options.http_only) line += "; HttpOnly";
   line += "; SameSite=Lax";
   HAnswer::GetInstance().SetHeaderLine("Set-Cookie " + std::string(name), "Set-Cookie", line);

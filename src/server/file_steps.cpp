@@ -10,7 +10,6 @@
 #include "objectdb/stores/store_file.h"
 #include "platform/file_system.h"
 #include "server/paths.h"
-#include "server/server.h"
 #include "server/uploads.h"
 
 namespace {
@@ -20,13 +19,13 @@ constexpr int32_t kMoveFailed = 203;
 
 // Entries name files from the user directory, so that they hold in a copy of it too.
 std::string ToEntryPath(const HString& path) {
-  const std::string_view top = GetCurrentServer().GetUserDirectory().View();
+  const std::string_view top = GetUserDirectory().View();
   const std::string_view text = path.View();
   return std::string(text.starts_with(top) ? text.substr(top.size()) : text);
 }
 
 HString FromEntryPath(const std::string& path) {
-  return IsAbsolutePath(path) ? HString(path) : GetCurrentServer().GetUserDirectory() + path;
+  return IsAbsolutePath(path) ? HString(path) : GetUserDirectory() + path;
 }
 
 bool IsTemporary(const HString& path) { return path.View().starts_with(GetTempDirectory().View()); }
@@ -169,6 +168,8 @@ void RemoveLate(std::string_view entry, int64_t time) {
 }
 
 }  // namespace
+
+HFileTransaction& GetFileSteps() { return GetPageState<HFileTransaction>(); }
 
 CommitQueue GetFileStepQueue() {
   return {.name = "files",

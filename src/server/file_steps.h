@@ -1,11 +1,10 @@
 #pragma once
 
 #include "foundation/files/file_transaction.h"
-#include "server/commit_queues.h"
-#include "server/system.h"
+#include "server/commit_queue.h"
 
 // The changes to files that are committed or dropped together with the request's stores.
-inline HFileTransaction& GetFileSteps() { return GetCurrentSystem().GetFileTransaction(); }
+HFileTransaction& GetFileSteps();
 
 CommitQueue GetFileStepQueue();
 

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "foundation/exception.h"
+#include "foundation/logs/log.h"
 #include "foundation/system_services.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
-#include "server/server.h"
 
 namespace {
+
+HRequest* current_request = nullptr;
 
 constexpr Named<RequestMethod> kMethods[] = {
     {"POST", RequestMethod::kPost},
@@ -53,14 +55,25 @@ int32_t GetContentLength() {
   return static_cast<int32_t>(length);
 }
 
-bool HServer::IsHttps() const {
+HRequest::HRequest() { current_request = this; }
+
+HRequest::~HRequest() {
+  if (current_request == this) current_request = nullptr;
+}
+
+HRequest& GetCurrentRequest() {
+  if (!current_request) throw HServerException(501);
+  return *current_request;
+}
+
+bool HRequest::IsHttps() const {
   // A proxy that ends TLS need not say so.
   return GetSetting("Server", "URL").GetString().CompareNoCase("https:", 6) == 0 ||
          IsSwitchedOn(GetRequestVariable("HTTPS")) ||
          (IsForwarded() && IsSwitchedOn(GetRequestVariable("HTTP_X_TARVEX_REMOTE_SSL")));
 }
 
-bool HServer::GetBaseURL(HString& address) const {
+bool HRequest::GetBaseURL(HString& address) const {
   address = GetSetting("Server", "URL").GetString();
   if (address.IsEmpty()) {
     HString host = GetRequestVariable("HTTP_HOST");
@@ -79,13 +92,13 @@ bool HServer::GetBaseURL(HString& address) const {
   return true;
 }
 
-HString HServer::GetOwnURL() const {
+HString HRequest::GetOwnURL() const {
   HString address;
   const bool is_set = !GetSetting("Server", "URL").IsEmpty();
   return is_set && GetBaseURL(address) ? address + program_name_ : HString();
 }
 
-bool HServer::GetRemoteAddress(HString& address) const {
+bool HRequest::GetRemoteAddress(HString& address) const {
   address = GetRequestVariable("REMOTE_ADDR");
   if (IsForwarded()) {
     // Whatever stands before the last entry was written by the visitor.
@@ -95,4 +108,8 @@ bool HServer::GetRemoteAddress(HString& address) const {
     if (!last.IsEmpty()) address = last;
   }
   return !address.IsEmpty();
+}
+
+void HRequest::LogError(const HString& message) {
+  LogWriteText(LogIsEnabled(kLogMain) ? kLogMain : kLogError, message);
 }

@@ -8,7 +8,7 @@
 #include "server/answer.h"
 #include "server/mime_types.h"
 #include "server/paths.h"
-#include "server/server.h"
+#include "server/request.h"
 
 namespace {
 
@@ -16,8 +16,7 @@ namespace {
 void SendFileHead(const HString& file_name, int64_t size) {
   HMIMEFile type;
   type.SetFileName(file_name);
-  HServer& server = GetCurrentServer();
-  server.FinishRequest();
+  GetCurrentRequest().FinishRequest();
   HAnswer& answer = HAnswer::GetInstance();
   answer.DropPage();
   WriteSecurityHeaders();
@@ -25,7 +24,7 @@ void SendFileHead(const HString& file_name, int64_t size) {
   AddHeaderLine("Content-Length", std::to_string(size));
   AddHeaderLine("Content-Disposition",
                 MakeContentDisposition(type.IsSafeToShow() ? "inline" : "attachment", file_name));
-  answer.Send(server.GetResponseStatus());
+  answer.Send();
 }
 
 }  // namespace
@@ -59,24 +58,23 @@ bool IsResponseHeadWritten() { return HAnswer::GetInstance().HasType(); }
 
 void WriteSecurityHeaders() {
   HAnswer& answer = HAnswer::GetInstance();
-  const HServer& server = GetCurrentServer();
+  const HRequest& request = GetCurrentRequest();
   const auto write = [&answer](std::string_view name, std::string_view value) {
     answer.SetHeaderLine(name, name, value);
   };
   write("X-Content-Type-Options", "nosniff");
   // The session's id stands in the addresses of pages, so no other site may learn them.
   write("Referrer-Policy", "same-origin");
-  const HString frames = server.GetSetting("Server", "FrameOptions").GetString();
+  const HString frames = request.GetSetting("Server", "FrameOptions").GetString();
   if (!frames.IsEmpty()) write("X-Frame-Options", frames);
-  if (!server.IsHosted()) write("X-XSS-Protection", "1; mode=block");
+  if (!request.IsHosted()) write("X-XSS-Protection", "1; mode=block");
 }
 
 void SetOutputEncoding(const HString& name) { HAnswer::GetInstance().SetEncoding(name); }
 
 void FlushOutputBuffer() {
-  HServer& server = GetCurrentServer();
-  server.FinishRequest();
-  HAnswer::GetInstance().Send(server.GetResponseStatus());
+  GetCurrentRequest().FinishRequest();
+  HAnswer::GetInstance().Send();
 }
 
 void SetOutputBuffering(bool enable, int32_t) {

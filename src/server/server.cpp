@@ -34,7 +34,6 @@
 #include "server/system.h"
 #include "server/thrown.h"
 #include "server/uploads.h"
-#include "server/visitor.h"
 
 namespace {
 
@@ -152,7 +151,7 @@ bool HServer::Accept() {
     AnswerWithText(405, "Method Not Allowed");
     return false;
   }
-  method_ = *method;
+  SetMethod(*method);
   is_answering_ = !IsCommandLine();
   if (IsCommandLine()) HAnswer::GetInstance().SetCommandLine();
   if (!CheckUserDirectory()) {
@@ -171,7 +170,7 @@ bool HServer::Serve(int argument_count, char** arguments) {
   for (bool done = false; !done;) {
     try {
       if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) return false;
-      if (method_ != RequestMethod::kHead) RunPage();
+      if (GetMethod() != RequestMethod::kHead) RunPage();
       FinishRequest();
       done = true;
     } catch (...) {
@@ -257,13 +256,12 @@ std::function<void()> HServer::SaveState() {
   return [this, restore_system = GetCurrentSystem().SaveState(),
           arguments = HProperties(HCGIArgs::GetInstance()),
           heads = std::vector<HFileItemHead>(uploads.begin(), uploads.end()),
-          answer = HAnswer::GetInstance(),
-          own = std::tuple(page_, page_commits_, page_switches_, redirect_, response_status_)] {
+          answer = HAnswer::GetInstance(), own = std::tuple(page_, page_commits_, page_switches_)] {
     restore_system();
     HCGIArgs::GetInstance().Assign(arguments);
     HMultiPart::GetInstance().Restore(heads);
     HAnswer::GetInstance() = answer;
-    std::tie(page_, page_commits_, page_switches_, redirect_, response_status_) = own;
+    std::tie(page_, page_commits_, page_switches_) = own;
   };
 }
 
@@ -279,16 +277,15 @@ void HServer::Restart() {
 }
 
 void HServer::ParseRequest(int argument_count, char** arguments) {
-  const HGeneralServer& server = GetCurrentGeneralServer();
   HArgumentReader reader(
       [this](HProperty& argument, const HString& text) { SetArgumentText(argument, text); },
       [](const HString& name, const HString& text) {
         return IsSameName(name.View(), GetCurrentSystem().GetSessionCookieName()) &&
-               IsLivingSession(text);
+               HSession::IsLiving(text);
       },
-      {.text_bytes = server.GetLimit("FormTextSize"),
-       .fields = server.GetLimit("FormFieldCount"),
-       .files = server.GetLimit("FormFileCount")});
+      {.text_bytes = GetLimit("FormTextSize"),
+       .fields = GetLimit("FormFieldCount"),
+       .files = GetLimit("FormFileCount")});
   if (IsCommandLine()) {
     reader.ReadCommandLine(argument_count, arguments);
   } else {
@@ -297,7 +294,7 @@ void HServer::ParseRequest(int argument_count, char** arguments) {
 }
 
 void HServer::DropForm() {
-  method_ = RequestMethod::kGet;
+  SetMethod(RequestMethod::kGet);
   HCGIArgs::GetInstance().Assign(HProperties());
   HMultiPart::GetInstance().RemoveAll();
 }
@@ -330,7 +327,7 @@ void HServer::RunPageScript(const HString& page, const HProperties& variables) {
   try {
     page_runner.run(page, variables);
   } catch (const HServerException& exception) {
-    if (exception.GetCode() == kPageMissing) response_status_ = 404;
+    if (exception.GetCode() == kPageMissing) HAnswer::GetInstance().SetStatus(404);
     throw;
   }
 }
@@ -338,7 +335,7 @@ void HServer::RunPageScript(const HString& page, const HProperties& variables) {
 void HServer::FinishRequest() {
   if (finished_) return;
   EndRestarts();
-  if (page_commits_ && method_ != RequestMethod::kHead) {
+  if (page_commits_ && GetMethod() != RequestMethod::kHead) {
     // From here on the request is done as a whole or not at all, whoever wants the process to end.
     std::signal(SIGTERM, SIG_IGN);
     HSQLiteDatabase::SetFinalCommitPhase(true);
@@ -362,8 +359,9 @@ void HServer::CloseSystem() {
 
 bool HServer::SwitchPage(const HThrown& thrown) {
   if (thrown.page.IsEmpty() || ++page_switches_ > kMaxPageSwitches) return false;
-  HAnswer::GetInstance().DropPage();
-  redirect_.Release();
+  HAnswer& answer = HAnswer::GetInstance();
+  answer.DropPage();
+  answer.SetRedirect(HString());
   page_ = thrown.page;
   page_commits_ = thrown.commits;
   return true;
@@ -383,8 +381,9 @@ void HServer::DropChanges() {
   EndRestarts();
   page_commits_ = false;
   finished_ = false;
-  redirect_.Release();
-  HAnswer::GetInstance().DropPage();
+  HAnswer& answer = HAnswer::GetInstance();
+  answer.DropPage();
+  answer.SetRedirect(HString());
   HSystem& system = GetCurrentSystem();
   system.SetReadOnly();
   // Such as the notice of a success. The system's own requests save theirs after the error page.
@@ -402,13 +401,14 @@ void HServer::ShowFailure(const HThrown& thrown) {
     DropChanges();
     ReportFailure(thrown);
     if (IsCommandLine()) return WriteErrorText();
-    if (IsHosted() && !response_status_) response_status_ = error_code_ > kLastOwnError ? 520 : 500;
+    if (IsHosted() && !answer.GetStatus())
+      answer.SetStatus(error_code_ > kLastOwnError ? 520 : 500);
     ShowError(error_code_);
   } catch (...) {
     ReportFailure(HThrown(std::current_exception()));
     answer.DropPage();
   }
-  if (!answer.HasVisibleText() && redirect_.IsEmpty()) {
+  if (!answer.HasVisibleText() && answer.GetRedirect().IsEmpty()) {
     answer.DropPage();
     WriteResponseHead("text/html");
     answer.Write(HString::Formatted("<html><body>Error : %d</body></html>\n", error_code_));
@@ -442,29 +442,23 @@ void HServer::OutputErrorPage(const HString& page) {
 void HServer::AnswerWithText(int32_t status, const char* text) {
   WriteResponseHead("text/html");
   WriteOutput(text);
-  response_status_ = status;
+  HAnswer::GetInstance().SetStatus(status);
 }
 
 void HServer::SendAnswer() {
   HAnswer& answer = HAnswer::GetInstance();
   if (answer.IsSent()) return;
   // A form's page that shows nothing leads on to another page, so that reloading repeats nothing.
-  if (!answer.HasType() && !answer.HasVisibleText() && (IsPost() || !redirect_.IsEmpty()) &&
-      !IsCommandLine()) {
+  if (!answer.HasType() && !answer.HasVisibleText() &&
+      (IsPost() || !answer.GetRedirect().IsEmpty()) && !IsCommandLine()) {
     WriteRedirect();
   }
   WriteResponseHead("text/html");
-  answer.Send(response_status_, method_ != RequestMethod::kHead);
-}
-
-void HServer::SetRedirect(const HString& query) {
-  // It becomes a line of the head when nobody can be told of an error any more.
-  if (HasControlCharacter(query)) throw HServerException(101);
-  redirect_ = query;
+  answer.Send(GetMethod() != RequestMethod::kHead);
 }
 
 void HServer::WriteRedirect() {
-  HString query = redirect_;
+  HString query = HAnswer::GetInstance().GetRedirect();
   HString session;
   HSystem& system = GetCurrentSystem();
   if (query.IsEmpty() && system.GetSessionCookie(session)) {
@@ -477,7 +471,7 @@ void HServer::WriteRedirect() {
   address += program_name_;
   if (!query.IsEmpty()) address += "?" + std::string(query.View());
   AddHeaderLine("Location", address);
-  response_status_ = 302;
+  HAnswer::GetInstance().SetStatus(302);
 }
 
 void HServer::InitUserDirectory() {
@@ -499,11 +493,7 @@ void HServer::SetLogContext() {
   HString domain = IsHosted() ? GetRequestVariable("HTTP_X_KELDAN_DOMAIN") : HString();
   if (domain.IsEmpty()) domain = GetSetting("Server", "HostedDomain").GetString();
   LogSetContext(GetCurrentSystem().GetRequestTime(), domain,
-                kMethodNames[static_cast<int32_t>(method_)], page);
-}
-
-void HServer::LogError(const HString& message) {
-  LogWriteText(LogIsEnabled(kLogMain) ? kLogMain : kLogError, message);
+                kMethodNames[static_cast<int32_t>(GetMethod())], page);
 }
 
 void HServer::PassFaultPoint(const char* name) const {

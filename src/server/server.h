@@ -13,58 +13,19 @@ struct HThrown;
 
 // The driver of one request: reads it, runs the phases in a fixed order, commits, and only then
 // sends the answer. There is one per process; whoever is special about phones derives from it.
-class HServer {
+class HServer : public HRequest {
  public:
   // Makes this the current server.
   HServer();
-  virtual ~HServer();
-  HServer(const HServer&) = delete;
-  HServer& operator=(const HServer&) = delete;
+  ~HServer() override;
 
   // Serves the request of this process. The settings are read, the user directory is fixed and
   // every stored class is registered before. Nothing that is thrown leaves it.
   void Run(int argument_count, char** arguments);
 
-  // Settings. Both apply only the keys that the file holds; a missing file changes nothing.
-  void LoadMainConfig(const HString& path);
-  void LoadDebugConfig(const HString& path);
-  // The value of a key of the settings; the empty value without one.
-  HValue GetSetting(const char* section, const char* key) const;
-
-  RequestMethod GetMethod() const { return method_; }
-  bool IsCommandLine() const { return method_ == RequestMethod::kCommandLine; }
-  bool IsPost() const { return method_ == RequestMethod::kPost; }
   // Goes on as a GET without arguments, so that nothing of a form is carried out.
   void DropForm();
-  // One installation that serves many tenants: other error answers, no operation log.
-  bool IsHosted() const;
-  // For whoever writes pages, by "CheckPages" in the section "Debug": where a page makes a slip
-  // that would pass unseen, this logs it and raises HServerException 501.
-  void ReportPageSlip(const HString& slip);
-
-  // The program's name in links, such as "mobigate.exe".
-  const HString& GetProgramName() const { return program_name_; }
-  // What stands before "?page=" in links: the program's name, so that they work behind any proxy.
-  const HString& GetScriptAddress() const { return program_name_; }
-  // The address of the directory that the program is reached in, ending with "/"; false when
-  // neither the settings nor the request tell it.
-  bool GetBaseURL(HString& address) const;
-  // Base address and program name; empty without a base.
-  HString GetOwnURL() const;
-  // The client's address; true when it is known.
-  bool GetRemoteAddress(HString& address) const;
-  bool IsHttps() const;
-
-  // The next page after this request, as the query of its address. HServerException 101 for one
-  // with control characters.
-  void SetRedirect(const HString& query);
-  // The HTTP status of the answer; 0 leaves it to the web server.
-  int32_t GetResponseStatus() const { return response_status_; }
-
-  // Finishes the request early, before raw bytes go out: commits, closes every store and the
-  // session. A failed commit raises 403, and nothing has been sent then. The second call does
-  // nothing.
-  void FinishRequest();
+  void FinishRequest() override;
 
   // Throws the number that the debug settings name for this point of the request, if they do.
   void PassFaultPoint(const char* name) const;
@@ -77,22 +38,14 @@ class HServer {
   // disk, and carries out what killed requests have left.
   void EndRequest();
 
-  // Writes one line to the error log.
-  void LogError(const HString& message);
-
   virtual HString GetDefaultPage() const = 0;
   // The folder of page files below the user directory, ending with "/".
   virtual HString GetPageDirectory() const = 0;
   // Fixes the user directory and publishes it to the whole process, ending with "/".
   virtual void InitUserDirectory();
   const HString& GetUserDirectory() const { return user_directory_; }
-  // The folder that shares page files and texts between installations, ending with "/"; may be
-  // empty.
-  const HString& GetSharedFileDirectory() const { return shared_file_directory_; }
 
  protected:
-  // For a request that does not come in through Run.
-  void SetMethod(RequestMethod method) { method_ = method; }
   // Whoever may write first finishes what killed requests have left: he may move the very files
   // that are still to come.
   void FinishKilledRequests();
@@ -120,15 +73,9 @@ class HServer {
   virtual void OutputErrorPage(const HString& page);
   virtual void OnErrorPageShown(const HString&) {}
 
-  HString program_name_;
   HString page_;
-  HString user_directory_setting_;
-  HString shared_file_directory_;
 
  private:
-  void ApplySettings(const HString& path);
-  bool IsForwarded() const;
-
   // False when the answer is made already; so do the next two. Under maintenance nothing that is
   // stored may change then, so that it can be copied.
   bool Accept();
@@ -151,12 +98,8 @@ class HServer {
   void StartWaitingWork();
 
   std::function<void()> restore_state_;
-  RequestMethod method_ = RequestMethod::kCommandLine;
-  HProperties settings_;  // named "section.key"
   HString user_directory_;
-  HString redirect_;
   HString error_page_;
-  int32_t response_status_ = 0;
   int32_t error_code_ = 0;
   int32_t error_line_ = 0;
   int32_t page_switches_ = 0;
@@ -166,14 +109,8 @@ class HServer {
   std::vector<std::function<void()>> waiting_work_;
 };
 
-// The server of the groupware: the phase of log-in, and the limits of the installation.
+// The server of the groupware, which knows who is logged in.
 class HGeneralServer : public HServer {
- public:
-  // A limit by its key, such as "ScheduleCount"; HServerException 101 for an unknown one.
-  int32_t GetLimit(const char* key) const;
-  // Where the traffic of a user's mail account is logged; empty unless the settings ask for it.
-  HString GetMailLogPath(uint32_t user_id) const;
-
  protected:
   void InitLogin() override;
 };
@@ -181,9 +118,6 @@ class HGeneralServer : public HServer {
 // The server of this process; HServerException 501 without one, 101 when it is of another kind.
 HServer& GetCurrentServer();
 HGeneralServer& GetCurrentGeneralServer();
-
-// The number of whatever was thrown, as error pages and long-running jobs tell it.
-int32_t GetErrorCode(std::exception_ptr thrown);
 
 // The runner of pages, which the page script engine registers at start-up.
 struct PageRunner {

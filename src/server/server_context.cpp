@@ -1,9 +1,10 @@
 #include "server/server_context.h"
 
 #include "objectdb/model/target.h"
+#include "server/paths.h"
+#include "server/request.h"
 #include "server/resources.h"
 #include "server/response.h"
-#include "server/server.h"
 #include "server/system.h"
 
 int32_t HServerContext::GetTimeStamp() const { return GetCurrentSystem().GetRequestTime(); }
@@ -20,13 +21,13 @@ HString HServerContext::GetUserName() const {
 
 HString HServerContext::GetRemoteAddress() const {
   HString address;
-  server_.GetRemoteAddress(address);
+  request_.GetRemoteAddress(address);
   return address;
 }
 
-HString HServerContext::GetUserDirectory() const { return server_.GetUserDirectory(); }
+HString HServerContext::GetUserDirectory() const { return ::GetUserDirectory(); }
 
-bool HServerContext::IsOperationLogEnabled() const { return !server_.IsHosted(); }
+bool HServerContext::IsOperationLogEnabled() const { return !request_.IsHosted(); }
 
 HString HServerContext::GetResourceText(std::string_view name) const {
   return ::GetResourceText("%s", name);

@@ -2,12 +2,12 @@
 
 #include "foundation/request_context.h"
 
-class HServer;
+class HRequest;
 
 // Tells the lower layers about the request that the server serves, as long as it lives.
 class HServerContext : public HRequestContext {
  public:
-  explicit HServerContext(HServer& server) : server_(server) { SetRequestContext(this); }
+  explicit HServerContext(const HRequest& request) : request_(request) { SetRequestContext(this); }
   ~HServerContext() override { SetRequestContext(nullptr); }
 
   int32_t GetTimeStamp() const override;
@@ -21,5 +21,5 @@ class HServerContext : public HRequestContext {
   void FlushOutput() override;
 
  private:
-  HServer& server_;
+  const HRequest& request_;
 };

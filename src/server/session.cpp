@@ -12,9 +12,8 @@
 #include "platform/file_system.h"
 #include "platform/random.h"
 #include "server/paths.h"
-#include "server/server.h"
+#include "server/request.h"
 #include "server/session_id.h"
-#include "server/visitor.h"
 
 namespace {
 
@@ -26,7 +25,7 @@ HString GetSessionPath(const HString& id) { return GetSessionDirectory() + "/" +
 bool HasExpired(const HString& path) {
   const auto status = platform::GetStatus(path.GetText());
   return status && SecondsSince(status->modified, platform::Now().seconds) >
-                       GetCurrentGeneralServer().GetLimit("SessionExpires");
+                       GetCurrentRequest().GetLimit("SessionExpires");
 }
 
 }  // namespace
@@ -39,7 +38,7 @@ HSession::~HSession() {
   SetFileTimeUtf8(GetSessionPath(id_), 0);
 }
 
-bool IsLivingSession(const HString& id) {
+bool HSession::IsLiving(const HString& id) {
   const HString path = GetSessionPath(id);
   return IsHexId(id.View(), kIdDigits) && IsFile(path) && !HasExpired(path);
 }

@@ -19,6 +19,8 @@ class HSession {
   static std::unique_ptr<HSession> Open(const HString& id);
   // A new session with an id of its own. HServerException 101 when its file cannot be made.
   static std::unique_ptr<HSession> Create();
+  // Whether there is a session of that id that has not expired.
+  static bool IsLiving(const HString& id);
   // Removes the file of a session that is not open; any other text than an id is passed over.
   static void Delete(const HString& id);
 

@@ -5,7 +5,8 @@
 #include "foundation/exception.h"
 #include "foundation/files/config_file.h"
 #include "foundation/values/named_table.h"
-#include "server/server.h"
+#include "server/paths.h"
+#include "server/request.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ HString JoinName(const char* section, const char* key) {
 
 }  // namespace
 
-void HServer::ApplySettings(const HString& path) {
+void HRequest::ApplySettings(const HString& path) {
   HConfigFile file;
   if (!file.Load(path)) return;
   for (const auto& section : file.GetSections()) {
@@ -53,7 +54,7 @@ void HServer::ApplySettings(const HString& path) {
   }
 }
 
-void HServer::LoadMainConfig(const HString& path) {
+void HRequest::LoadMainConfig(const HString& path) {
   ApplySettings(path);
   user_directory_setting_ = GetSetting(kServer, "UserDir").GetString();
   shared_file_directory_ = GetSetting(kServer, "SharedFileDir").GetString();
@@ -62,30 +63,32 @@ void HServer::LoadMainConfig(const HString& path) {
   }
 }
 
-void HServer::LoadDebugConfig(const HString& path) { ApplySettings(path); }
+void HRequest::LoadDebugConfig(const HString& path) { ApplySettings(path); }
 
-HValue HServer::GetSetting(const char* section, const char* key) const {
+HValue HRequest::GetSetting(const char* section, const char* key) const {
   return settings_.GetValue(JoinName(section, key));
 }
 
-bool HServer::IsForwarded() const { return GetSetting(kServer, "ForwardedAddress").GetLong() != 0; }
+bool HRequest::IsForwarded() const {
+  return GetSetting(kServer, "ForwardedAddress").GetLong() != 0;
+}
 
-bool HServer::IsHosted() const { return GetSetting(kServer, "Hosted").GetLong() != 0; }
+bool HRequest::IsHosted() const { return GetSetting(kServer, "Hosted").GetLong() != 0; }
 
-void HServer::ReportPageSlip(const HString& slip) {
+void HRequest::ReportPageSlip(const HString& slip) {
   if (GetSetting("Debug", "CheckPages").GetLong() == 0) return;
   LogError(slip);
   throw HServerException(kErrorObjectMissing);
 }
 
-int32_t HGeneralServer::GetLimit(const char* key) const {
+int32_t HRequest::GetLimit(const char* key) const {
   const Limit* limit = FindNamed(kLimits, key);
   if (!limit) throw HServerException(kErrorInternal);
   const HValue value = GetSetting(limit->section, key);
   return value.IsEmpty() ? limit->standard : value.GetLong();
 }
 
-HString HGeneralServer::GetMailLogPath(uint32_t user_id) const {
+HString HRequest::GetMailLogPath(uint32_t user_id) const {
   if (GetSetting("Debug", "MailLog").GetLong() != 1) return HString();
   return HString::Formatted("%sxn5/log/mail/%lu.log", GetUserDirectory(), user_id);
 }

@@ -9,7 +9,7 @@
 #include "server/absent_stores.h"
 #include "server/commit_queues.h"
 #include "server/paths.h"
-#include "server/server.h"
+#include "server/request.h"
 #include "server/store_locks.h"
 #include "server/system.h"
 
@@ -68,7 +68,7 @@ bool HSystem::TryToMarkOpenStores(std::span<HSQLiteDatabase* const> stores) {
 void HSystem::MarkOpenStores(std::span<HSQLiteDatabase* const> stores) {
   if (read_only_ || TryToMarkOpenStores(stores)) return;
   SetErrorInfo(HString::Formatted("%s: open for reading only", stores.front()->GetPath()));
-  GetCurrentServer().LogError(GetErrorInfo());
+  GetCurrentRequest().LogError(GetErrorInfo());
   throw HServerException(kErrorCannotCommit);
 }
 
@@ -78,16 +78,19 @@ void HSystem::MarkChangedStores() {
     if (!store->IsWritable() && store->IsModified()) changed.push_back(store);
   }
   if (changed.empty()) return;
-  if (GetCurrentServer().IsCommandLine() || IsAnythingToFollow()) MarkOpenStores(changed);
+  if (GetCurrentRequest().IsCommandLine() || IsAnythingToFollow()) MarkOpenStores(changed);
 }
 
-void HSystem::ReserveStores() { locks_->Reserve(); }
+void HSystem::ReserveStores() {
+  locks_->Reserve(
+      [this](HSQLiteDatabase& store, const HString& path) { ReportDatabaseError(store, path); });
+}
 
 void HSystem::ReleaseReservedStores() { locks_->Release(); }
 
 bool HSystem::OpensForWriting(int32_t mode) const {
   if (read_only_ || mode == HDatabaseEntry::kRead) return false;
-  return mode == HDatabaseEntry::kWrite || GetCurrentServer().IsPost();
+  return mode == HDatabaseEntry::kWrite || GetCurrentRequest().IsPost();
 }
 
 bool HSystem::OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared) {
@@ -122,12 +125,12 @@ void HSystem::CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, ui
 void HSystem::ReportDatabaseError(HDatabase& store, const HString& name) {
   const HString text =
       HString::Formatted("%s: error %ld %s", name, store.GetErrorCode(), store.GetErrorText());
-  GetCurrentServer().LogError(text);
+  GetCurrentRequest().LogError(text);
   SetErrorInfo(text);
 }
 
 int64_t HSystem::GetMinimumDiskFreeSpace() const {
-  const HString text = GetCurrentServer().GetSetting("System", "MinimumDiskFreeSpace").GetString();
+  const HString text = GetCurrentRequest().GetSetting("System", "MinimumDiskFreeSpace").GetString();
   return std::strtoll(text.GetText(), nullptr, 10);
 }
 

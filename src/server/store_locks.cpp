@@ -9,7 +9,6 @@
 #include "objectdb/stores/transaction_connection.h"
 #include "server/absent_stores.h"
 #include "server/paths.h"
-#include "server/system.h"
 
 namespace {
 
@@ -144,7 +143,7 @@ void HStoreLocks::Restart() {
   throw PageRestart();
 }
 
-void HStoreLocks::Reserve() {
+void HStoreLocks::Reserve(const Reporter& report) {
   for (auto& [place, need] : needs_) {
     const File& file = files_[place.path];
     const bool joins = need.writes && file.may_join;
@@ -156,7 +155,7 @@ void HStoreLocks::Reserve() {
                              .shared = joins ? GetTransactionDatabase() : nullptr});
     // A page that needs the store asks again, and says that it is busy.
     if (result == Result::kBusy && file.patience >= kStoreBusySeconds) {
-      GetCurrentSystem().ReportDatabaseError(*store, place.path);
+      report(*store, place.path);
       throw HServerException(kErrorBusy);
     }
     // A file that is missing or damaged is for the page to meet.

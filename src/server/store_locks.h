@@ -2,6 +2,7 @@
 
 #include <compare>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <span>
@@ -12,6 +13,9 @@
 #include "foundation/text/string.h"
 
 class HSQLiteDatabase;
+
+// How long a request waits for a store that another one holds.
+inline constexpr int32_t kStoreBusySeconds = 10;
 
 // Where a store file stands in the one order in which requests take their locks. The session comes
 // before all of them; then the main store, personal stores by user id, "Calendar", "Message",
@@ -57,8 +61,10 @@ class HStoreLocks {
   bool IsMarked(const HString& path) const;
 
   // With every store closed, takes those that the page held and wanted when it was restarted; Open
-  // hands them over. HServerException 102 when one stays busy that the page cannot do without.
-  void Reserve();
+  // hands them over. HServerException 102 when one stays busy that the page cannot do without,
+  // which is reported before.
+  using Reporter = std::function<void(HSQLiteDatabase& store, const HString& path)>;
+  void Reserve(const Reporter& report);
   // Lets go of those that nobody has asked for.
   void Release();
 

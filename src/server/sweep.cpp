@@ -7,7 +7,7 @@
 #include "platform/clock.h"
 #include "platform/file_system.h"
 #include "server/paths.h"
-#include "server/server.h"
+#include "server/request.h"
 
 namespace {
 
@@ -37,8 +37,7 @@ void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const st
 }  // namespace
 
 void SweepOldFiles() {
-  Sweep(GetSessionDirectory(), GetCurrentGeneralServer().GetLimit("SessionExpires"),
-        platform::IsInUse);
+  Sweep(GetSessionDirectory(), GetCurrentRequest().GetLimit("SessionExpires"), platform::IsInUse);
   // The last attempt, as long as the uploads are there.
   PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kAll);
   Sweep(GetTempDirectory(), kDay, platform::IsInUse);

@@ -9,13 +9,13 @@
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/target.h"
+#include "server/answer.h"
 #include "server/arguments.h"
 #include "server/commit_queues.h"
 #include "server/cookies.h"
 #include "server/file_steps.h"
 #include "server/request.h"
 #include "server/response.h"
-#include "server/server.h"
 #include "server/store_locks.h"
 #include "server/visitor.h"
 
@@ -28,7 +28,7 @@ HSystem* current_system = nullptr;
 HString GetRequestQuery() {
   const HString page = HCGIArgs::GetInstance().GetValue("p").GetString();
   if (page.CompareNoCase("Login") == 0) return HString();
-  if (GetCurrentServer().IsPost()) {
+  if (GetCurrentRequest().IsPost()) {
     return page.IsEmpty() ? HString() : HString("p=") + UrlEncodeForm(page.View());
   }
   HString query;
@@ -63,12 +63,12 @@ bool IsCurrentUserLoggedIn() { return GetCurrentSystem().IsLoggedIn(); }
 HValue HSystem::GetProperty(const char* name) {
   using Getter = HValue (*)(HSystem&);
   static constexpr Named<Getter> kProperties[] = {
-      {"Server", [](HSystem&) { return HValue(GetCurrentServer().GetProgramName()); }},
+      {"Server", [](HSystem&) { return HValue(GetCurrentRequest().GetProgramName()); }},
       {"Version", [](HSystem& system) { return HValue(system.version_); }},
       {"MajorVersion", [](HSystem& system) { return HValue(HValue(system.version_).GetLong()); }},
       {"Build", [](HSystem& system) { return HValue(system.build_); }},
       {"BuildTimestamp", [](HSystem& system) { return HValue(system.build_timestamp_); }},
-      {"IsPost", [](HSystem&) { return TrueOrEmpty(GetCurrentServer().IsPost()); }},
+      {"IsPost", [](HSystem&) { return TrueOrEmpty(GetCurrentRequest().IsPost()); }},
       {"RequestQuery", [](HSystem&) { return HValue(GetRequestQuery()); }},
   };
   const Getter* getter = FindNamed(kProperties, name);
@@ -77,7 +77,7 @@ HValue HSystem::GetProperty(const char* name) {
 
 void HSystem::SetProperty(const char* name, const HValue& value) {
   if (name && IsSameName(name, "RedirectTo")) {
-    GetCurrentServer().SetRedirect(value.GetString());
+    HAnswer::GetInstance().SetRedirect(value.GetString());
   } else {
     HObject::SetProperty(name, value);
   }
@@ -104,9 +104,11 @@ void HSystem::SetTimeStamp(int32_t time_stamp) {
 
 // The data is stored by now. Without a session its user logs in again, no more.
 void HSystem::Commit() {
-  if (!SaveSession()) GetCurrentServer().LogError("after the commit: the session was not saved");
+  if (!SaveSession()) GetCurrentRequest().LogError("after the commit: the session was not saved");
   CarryOutCommitQueues();
 }
+
+HFileTransaction& HSystem::GetFileTransaction() { return GetFileSteps(); }
 
 void HSystem::RemoveAfterCommit(const HString& path) { GetRemovals().after_commit.push_back(path); }
 
@@ -140,7 +142,7 @@ HSession* HSystem::GetSession() {
   }
   // Some links carry no session. A cookie may stand in for it where nothing is changed: other sites
   // can make a browser send one.
-  if (!GetCurrentServer().IsPost() && GetCookieValue(kSessionCookie, id)) {
+  if (!GetCurrentRequest().IsPost() && GetCookieValue(kSessionCookie, id)) {
     session_ = HSession::Open(id);
     if (session_ && !IsVisitorsOwn(*session_)) session_.reset();
     if (session_) SetSessionCookie(id);

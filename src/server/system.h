@@ -18,9 +18,6 @@ class HHttpResponse;
 class HSQLiteDatabase;
 class HStoreLocks;
 
-// How long a request waits for a store that another one holds.
-inline constexpr int32_t kStoreBusySeconds = 10;
-
 // How a store file is opened.
 struct StoreFileOptions {
   // 0 by the request's method (a POST writes, all else reads), 1 to read, 2 to write.
@@ -144,7 +141,7 @@ class HSystem : public HObject {
   bool GetDiskFreeSpaceLong(int64_t& bytes) const;
 
   // The file steps that follow the commit.
-  HFileTransaction& GetFileTransaction() { return file_steps_; }
+  HFileTransaction& GetFileTransaction();
   // Files and folders that go once the request has committed, or once it has failed.
   void RemoveAfterCommit(const HString& path);
   void RemoveOnFailure(const HString& path);
@@ -173,7 +170,6 @@ class HSystem : public HObject {
   bool read_only_ = false;
   bool session_looked_up_ = false;
   std::unique_ptr<HSession> session_;
-  HFileTransaction file_steps_;
   HString error_info_;
 };
 

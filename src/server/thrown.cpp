@@ -3,7 +3,6 @@
 #include <new>
 
 #include "foundation/exception.h"
-#include "server/server.h"
 
 HThrown::HThrown(std::exception_ptr thrown) {
   const auto describe = [this](const HException& exception, int32_t number) {

@@ -19,3 +19,6 @@ struct HThrown {
   HString page;
   bool commits = false;
 };
+
+// The number of whatever was thrown, as error pages and long-running jobs tell it.
+int32_t GetErrorCode(std::exception_ptr thrown);

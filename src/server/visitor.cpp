@@ -6,7 +6,7 @@
 #include "objectdb/model/target.h"
 #include "platform/random.h"
 #include "server/cookies.h"
-#include "server/system.h"
+#include "server/session.h"
 
 namespace {
 
@@ -56,7 +56,7 @@ bool IsVisitorsOwn(HSession& session) {
   return true;
 }
 
-bool IsSessionInAddressOnly() {
+bool IsSessionInAddressOnly(const HSession* session) {
   HString cookie;
-  return GetCurrentSystem().GetSession() && !GetCookieValue(kSessionCookie, cookie);
+  return session && !GetCookieValue(kSessionCookie, cookie);
 }

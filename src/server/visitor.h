@@ -21,8 +21,6 @@ void GiveSessionCookies(HSession& session);
 void DeleteSessionCookies();
 // Whether the visitor who names the session may have it.
 bool IsVisitorsOwn(HSession& session);
-// Whether the phone of this request keeps no cookies, so that whoever knows the address of one of
-// its pages is its user.
-bool IsSessionInAddressOnly();
-// Whether there is a session of that id that has not expired.
-bool IsLivingSession(const HString& id);
+// Whether the phone of this session keeps no cookies, so that whoever knows the address of one of
+// its pages is its user. Not without a session.
+bool IsSessionInAddressOnly(const HSession* session);

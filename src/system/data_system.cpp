@@ -21,6 +21,7 @@
 #include "server/file_steps.h"
 #include "server/paths.h"
 #include "server/server.h"
+#include "server/store_locks.h"
 #include "system/presence.h"
 #include "system/revoked_tokens.h"
 #include "system/system_hooks.h"

@@ -9,6 +9,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "server/named_objects.h"
 #include "server/server.h"
+#include "server/thrown.h"
 #include "system/data_system.h"
 #include "system/system_hooks.h"
 

@@ -7,6 +7,7 @@
 #include "objectdb/model/relation.h"
 #include "objectdb/model/target.h"
 #include "request_process.h"
+#include "server/thrown.h"
 
 namespace {
 

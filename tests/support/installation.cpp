@@ -11,6 +11,7 @@
 #include "objectdb/model/target.h"
 #include "server/named_objects.h"
 #include "server/server.h"
+#include "server/thrown.h"
 #include "support/program.h"
 #include "system/general_system.h"
 #include "system/smart_logic.h"

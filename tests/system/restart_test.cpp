@@ -12,6 +12,7 @@
 #include "objectdb/stores/database_manager.h"
 #include "platform/clock.h"
 #include "server/absent_stores.h"
+#include "server/answer.h"
 #include "server/cookies.h"
 #include "server/named_objects.h"
 #include "server/paths.h"
@@ -190,7 +191,7 @@ TEST_F(Restart, LeavesNothingOfTheFirstRun) {
       HWhereStatusFileManager::GetInstance().QueueCreate({"Where", 1, "marker"});
       WriteSetCookie("Left", "cookie");
       WriteOutput("output");
-      GetCurrentServer().SetRedirect("p=elsewhere");
+      HAnswer::GetInstance().SetRedirect("p=elsewhere");
       System().SetStoreMode("Forum", HDatabaseEntry::kRead);
       GetNumber("Forum");
     }

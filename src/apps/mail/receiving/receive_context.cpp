@@ -18,6 +18,7 @@
 #include "platform/clock.h"
 #include "server/server.h"
 #include "server/stored.h"
+#include "server/thrown.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
 

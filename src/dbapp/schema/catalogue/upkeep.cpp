@@ -10,6 +10,7 @@
 #include "dbapp/core/records/record_walk.h"
 #include "dbapp/schema/catalogue/library_files.h"
 #include "objectdb/stores/database_manager.h"
+#include "server/store_locks.h"
 #include "server/stored.h"
 #include "system/data_system.h"
 
