@@ -11,6 +11,7 @@
 #include "apps/mail/mailbox/notes.h"
 #include "apps/mail/mime/received_mail.h"
 #include "apps/notify/stamps.h"
+#include "apps/objects/trash.h"
 #include "foundation/error_codes.h"
 #include "foundation/page_state.h"
 #include "foundation/values/properties.h"
@@ -23,15 +24,6 @@ using namespace deletion;
 using namespace mail;
 
 namespace {
-
-constexpr char kUseTrash[] = "UseTrash";
-constexpr char kDusts[] = "Dusts";
-constexpr char kCleanTime[] = "CleanTrashTime";
-constexpr int32_t kStandardDays = 5;
-constexpr int32_t kMostDays = 10;
-constexpr int64_t kDay = 86400;
-constexpr int32_t kCleaningPause = 300;
-constexpr int32_t kMostCleaned = 100;
 
 struct ElementDeletion : LongDeletion {};
 struct FolderDeletion : LongDeletion {};
@@ -82,22 +74,14 @@ void DropSource(HMail& mail) {
 
 namespace HMailLogic {
 
-bool CanUseTrash() {
-  const HValue use = GetPersonalMail().GetProperty(kUseTrash);
-  return use.IsEmpty() || use.GetLong() != 0;
-}
+bool CanUseTrash() { return trash::IsUsed(&GetPersonalMail()); }
 
-int32_t GetDusts() {
-  const int32_t days = GetPersonalMail().GetProperty(kDusts).GetLong();
-  return days <= 0 ? kStandardDays : std::min(days, kMostDays);
-}
+int32_t GetDusts() { return trash::GetDays(&GetPersonalMail()); }
 
 void SetTrashSettings(const HProperties& form) {
-  GetPersonalMail().SetPropertyLong(kUseTrash, form.GetValue(kUseTrash).GetLong());
-  const HValue days = form.GetValue(kDusts);
-  if (days.IsEmpty()) return;
-  if (days.GetLong() < 1 || days.GetLong() > kMostDays) throw HServerException(kErrorBadValue);
-  GetPersonalMail().SetPropertyLong(kDusts, days.GetLong());
+  GetPersonalMail().SetPropertyLong(trash::kUse, form.GetValue(trash::kUse).GetLong());
+  const HValue days = form.GetValue(trash::kDays);
+  if (!days.IsEmpty()) trash::SetDays(GetPersonalMail(), days.GetLong());
 }
 
 void MoveToTrash(uint32_t element_id) {
@@ -200,16 +184,8 @@ bool CleanTrash() {
   CleanHistories();
   HMyFolder* trash = FindSpecialFolder(kTrash);
   HMyFolderRelation* deleted = trash ? FindListing(*trash, kByDeletion) : nullptr;
-  if (!deleted || notify::GetAge(GetPersonalMail(), kCleanTime) <= kCleaningPause) return true;
-  GetPersonalMail().SetProperty(kCleanTime, notify::GetNow());
-
-  const int64_t threshold = notify::GetNow().GetLong() - GetDusts() * kDay;
-  std::vector<uint32_t> expired;
-  for (HMapWalk walk(deleted, HWalkOrder::kOldestFirst); HObject* element = walk.Next();) {
-    if (element->GetProperty(kByDeletion.key).GetLong() >= threshold) break;
-    expired.push_back(element->GetOID());
-    if (std::ssize(expired) == kMostCleaned) break;
-  }
+  if (!deleted) return true;
+  const std::vector<uint32_t> expired = trash::TakeExpired(GetPersonalMail(), *deleted);
   return std::ranges::count_if(expired, DeleteElementPermanently) == std::ssize(expired);
 }
 

@@ -5,6 +5,7 @@
 #include "apps/messages/folders/elements.h"
 #include "apps/messages/folders/folders.h"
 #include "apps/messages/personal/confirmation.h"
+#include "apps/objects/trash.h"
 #include "foundation/page_state.h"
 #include "server/relations.h"
 #include "server/stored.h"
@@ -15,17 +16,6 @@ using namespace deletion;
 using namespace messages;
 
 namespace {
-
-constexpr char kUseTrash[] = "UseTrash";
-constexpr char kTrashDays[] = "Dusts";
-constexpr char kTrashedAt[] = "DTime";
-constexpr int32_t kUsualTrashDays = 5;
-constexpr int32_t kMostTrashDays = 10;
-
-HValue GetSetting(const char* name) {
-  HObject* cabinet = FindPersonalCabinet();
-  return cabinet ? cabinet->GetProperty(name) : HValue();
-}
 
 bool IsWithdrawn(HObject& element, OwnMessage own) {
   return own == OwnMessage::kWithdrawn && IsMessageElement(element) &&
@@ -44,23 +34,16 @@ uint32_t GetFirstElementId(uint32_t folder_id) {
 
 }  // namespace
 
-bool IsPersonalTrashUsed() {
-  const HValue is_used = GetSetting(kUseTrash);
-  return is_used.IsEmpty() || is_used.GetLong() != 0;
-}
+bool IsPersonalTrashUsed() { return trash::IsUsed(FindPersonalCabinet()); }
 
-int32_t GetPersonalTrashDays() {
-  const int32_t days = GetSetting(kTrashDays).GetLong();
-  return days > 0 ? std::min(days, kMostTrashDays) : kUsualTrashDays;
-}
+int32_t GetPersonalTrashDays() { return trash::GetDays(FindPersonalCabinet()); }
 
 void SetPersonalTrashSettings(const MessageForm& form) {
-  if (form.GetFields().Find(kTrashDays)) {
-    const int32_t days = form.Get(kTrashDays).GetLong();
-    if (days < 1 || days > kMostTrashDays) throw HServerException(kErrorBadValue);
-    GetPersonalCabinet().SetProperty(kTrashDays, days);
+  HObject& settings = GetPersonalCabinet();
+  if (form.GetFields().Find(trash::kDays)) {
+    trash::SetDays(settings, form.Get(trash::kDays).GetLong());
   }
-  GetPersonalCabinet().SetProperty(kUseTrash, form.Get(kUseTrash).GetLong());
+  settings.SetProperty(trash::kUse, form.Get(trash::kUse).GetLong());
 }
 
 bool MoveFolderElement(uint32_t id, HObject& folder) {
@@ -94,7 +77,7 @@ void MoveElementToTrash(HTarget& element, uint32_t from_folder_id) {
   HFolder& trash = GetPersonalFixedFolder(FixedFolder::kTrash);
   kTrashed.File(trash, element, GetNow());
   FileFolderElement(element, trash);
-  element.SetProperty(kTrashedAt, GetNow());
+  element.SetProperty(trash::kThrownAway, GetNow());
   element.SetProperty("FID", from_folder_id);
 }
 
@@ -111,7 +94,7 @@ void RestoreElementFromTrash(uint32_t id, uint32_t folder_id) {
   if (!kTrashed.Unfile(element)) throw HServerException(kErrorInternal);
   UnfileFolderElement(element);
   RecordMessageRemoval(element, MessageRemoval::kRestored);
-  element.RemoveProperty(kTrashedAt);
+  element.RemoveProperty(trash::kThrownAway);
   FileFolderElement(element, folder);
 }
 
@@ -157,29 +140,15 @@ bool DeleteFolderElement(uint32_t id, OwnMessage own) {
 }
 
 bool CleanPersonalTrash(TrashCleaning cleaning) {
-  constexpr char kCleanedAt[] = "CleanTrashTime";
-  constexpr int32_t kPause = 300;
-  constexpr int32_t kMostExamined = 300;
-  constexpr size_t kMostRemoved = 100;
   HFolder* trash = FindFixedFolder(FixedFolder::kTrash);
   HTimeStampMap* trashed = trash ? kTrashed.Find(*trash) : nullptr;
-  if (!trashed || notify::GetAge(GetPersonalCabinet(), kCleanedAt) <= kPause) return true;
-  GetPersonalCabinet().SetProperty(kCleanedAt, GetNow());
-
-  const int64_t threshold =
-      GetNow().GetLong() - GetPersonalTrashDays() * int64_t{notify::kSecondsPerDay};
-  std::vector<uint32_t> expired;
-  HMapWalk walk(trashed, HWalkOrder::kOldestFirst);
-  for (int32_t examined = 0; examined < kMostExamined && expired.size() < kMostRemoved;
-       ++examined) {
-    HObject* element = walk.Next();
-    if (!element) break;
-    if (cleaning == TrashCleaning::kMemosOnly && IsMessageElement(*element)) continue;
-    if (notify::GetSeconds(*element, kTrashedAt) >= threshold) break;
-    expired.push_back(element->GetOID());
-  }
+  if (!trashed) return true;
+  const auto stays = [cleaning](HObject& element) {
+    return cleaning == TrashCleaning::kMemosOnly && IsMessageElement(element);
+  };
   bool all_removed = true;
-  for (const uint32_t id : expired) all_removed &= RemoveFolderElement(id);
+  for (const uint32_t id : trash::TakeExpired(GetPersonalCabinet(), *trashed, stays))
+    all_removed &= RemoveFolderElement(id);
   return all_removed;
 }
 
