@@ -14,6 +14,7 @@
 #include "foundation/page_state.h"
 #include "foundation/text/text_checks.h"
 #include "server/commit_queues.h"
+#include "server/server.h"
 #include "server/thrown.h"
 #include "system/data_system.h"
 
