@@ -211,6 +211,7 @@ class WalkTest(unittest.TestCase):
     def test_every_page_is_reached(self):
         self.assertNone(sorted(list_pages() - {page_name(request) for request in self.requests}))
 
+    @unittest.skipIf(sites.IS_CHECKED, "these are thousands of requests; the normal build asks them")
     def test_a_store_that_is_away_takes_only_its_own_pages_with_it(self):
         phone, requests = Phone(self.make_site()).log_in("taro"), {}
         for request in self.requests:
