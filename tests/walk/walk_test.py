@@ -228,8 +228,9 @@ class WalkTest(unittest.TestCase):
         def find_failing(store):
             others = [request for request in requests.values() if not re.search(STORES[store], request.query)]
             pages = ask(store, damaged, others)
-            # Only these have wanted anything from there.
-            pages += ask(store, held, [page.request for page in pages if store in page.log])
+            # Only these have wanted anything from there. Every page wants the user's own store, and waits for it.
+            if not store.startswith("personal"):
+                pages += ask(store, held, [page.request for page in pages if store in page.log])
             return [f"{store}: {page.request}: error {page.error}: {page.log[-200:]}" for page in pages if page.error]
 
         with concurrent.futures.ThreadPoolExecutor() as pool:
