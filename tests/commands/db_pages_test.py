@@ -169,6 +169,15 @@ class PagesTest(unittest.TestCase):
         typed = dict(taro.submit("Again").forms[0].fields)
         self.assertEqual((typed[due + ".Month"], typed[due + ".Day"]), ("2", "30"))
 
+    def test_a_record_is_saved_without_its_time(self):
+        taro = self.phone("taro")
+        open_library(taro, "受注", "刷新")
+        time = name_of(taro.submit("編集する"), "搬入時刻")
+        page = taro.submit("Save", {time + ".Hour": "", time + ".Minute": ""})
+        self.assertFalse(page.error)
+        subject = name_of(taro.submit("編集する"), "件名")
+        self.assertIn("倉庫の刷新", taro.submit("Save", {subject: "倉庫の刷新"}).text)
+
     def test_a_choice_that_is_no_option_any_more_stays_until_its_box_is_cleared(self):
         taro = self.phone("taro")
         ids = find_ids(open_library(taro, "顧客", "朝日商事"))

@@ -30,8 +30,8 @@ HValue ShowNumber(HDBField& field, const HValue& value) {
 }
 
 HValue ShowMoment(HDBField& field, const HValue& value) {
-  if (HasFlag(field, "Second")) return value;
   const HTime time = value.GetTime();
+  if (time.hour < 0 || HasFlag(field, "Second")) return value;
   const HTime cut(time.hour, time.minute);
   return value.GetType() == HValue::kTime ? HValue(cut) : HValue(HDateTime(value.GetDate(), cut));
 }
