@@ -50,7 +50,10 @@ HValue AddForm(const HArgs& arguments) {
 HValue AddFormManager(const HArgs& arguments) {
   std::vector<uint32_t> folders;
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) folders.push_back(folder->GetOID());
-  WorkFlowSetUserFolders(users::GetUser(arguments[0].GetDWord()).GetOID(), true, folders);
+  const uint32_t id = users::GetUser(arguments[0].GetDWord()).GetOID();
+  WorkFlowSetUserFolders(id, true, folders);
+  // Also while everybody manages: he stays one when management is restricted later.
+  AddOnce(WorkFlowGetManagers(), id);
   return HValue();
 }
 

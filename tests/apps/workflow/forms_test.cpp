@@ -157,6 +157,8 @@ TEST_F(Forms, AnAdministratorAddsManagersToEveryFolder) {
   EXPECT_EQ(site_.Run("% Job.AddFormManager(Job.User(\"bob\"))"), "");
   EXPECT_TRUE(manages("bob"));
   EXPECT_TRUE(site_.Get("ann", WorkFlowIsManager));
+  EXPECT_EQ(site_.Get("ann", [] { return ListIds(WorkFlowGetRoot().GetObject("Managers")); }),
+            Ids{Id("bob")});
   EXPECT_EQ(site_.Run("% Job.SetFormManagers(Job.User(\"cay\"))"), "");
   EXPECT_TRUE(manages("cay"));
   EXPECT_FALSE(site_.Get("ann", WorkFlowIsManager));
