@@ -114,10 +114,10 @@ int32_t mail::OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, in
   const int32_t count =
       client.Open(mailbox.apop, GetCurrentGeneralServer().GetMailLogPath(RequireLoginId()));
   if (client.GetLastError() == kMailNoError) return count;
-  if (!client.HasGreeted()) {
-    mailer::NoteSilence(
-        mailbox.host, mailbox.port,
-        {.code = mailer::kErrorSendFailed, .error = client.GetLastError(), .in_pop_login = true});
+  const mailer::SendFailure failure = {
+      .code = mailer::kErrorSendFailed, .error = client.GetLastError(), .in_pop_login = true};
+  if (!client.HasGreeted() && mailer::IsSilence(failure)) {
+    mailer::NoteSilence(mailbox.host, mailbox.port, failure);
   }
   HMailLogic::SetReplyString(client.GetLastReply());
   HMailLogic::ThrowPop3Error(client.GetLastError(), other_code);
