@@ -1,5 +1,6 @@
 #include "dbapp/search/notices/reminders.h"
 
+#include <algorithm>
 #include <bit>
 #include <vector>
 
@@ -62,8 +63,10 @@ bool IsInThisReminderDay(int32_t time) {
   return SecondsSince(time, now) <= now - GetStartOfReminders(day);
 }
 
-// The time of a library's last run: four bytes, the lowest first. Whoever has the file open keeps
-// every other process from running that library.
+// The time of a library's last run: four bytes, the lowest first. After a run in which a store was
+// away, the earlier time stays, and behind it come the time of that run and the rules that are done
+// with, in the same form. Whoever has the file open keeps every other process from running that
+// library.
 class LastRun {
  public:
   bool Open(uint32_t library) {
@@ -73,13 +76,34 @@ class LastRun {
                         .exclusive = true});
   }
 
-  int32_t Read() const {
-    int32_t time = 0;
-    return file_.ReadAt(0, &time, sizeof time) == sizeof time ? time : 0;
+  int32_t Read() const { return ReadNumber(0); }
+  void Write(int32_t time) {
+    file_.WriteAt(0, &time, sizeof time);
+    file_.SetLength(sizeof time);
   }
-  void Write(int32_t time) { file_.WriteAt(0, &time, sizeof time); }
+
+  // Those of this reminder day.
+  std::vector<uint32_t> ReadDoneRules() const {
+    std::vector<uint32_t> rules;
+    if (!IsInThisReminderDay(ReadNumber(1))) return rules;
+    for (size_t i = 2; const int32_t rule = ReadNumber(i); ++i) rules.push_back(rule);
+    return rules;
+  }
+  void WriteDoneRules(int32_t time, const std::vector<uint32_t>& rules) {
+    std::vector<int32_t> numbers = {Read(), time};
+    numbers.insert(numbers.end(), rules.begin(), rules.end());
+    file_.WriteAt(0, numbers.data(), numbers.size() * sizeof(int32_t));
+    file_.SetLength(numbers.size() * sizeof(int32_t));
+  }
 
  private:
+  // 0 behind the end.
+  int32_t ReadNumber(size_t index) const {
+    int32_t number = 0;
+    return file_.ReadAt(index * sizeof number, &number, sizeof number) == sizeof number ? number
+                                                                                        : 0;
+  }
+
   static_assert(std::endian::native == std::endian::little);
   platform::File file_;
 };
@@ -182,20 +206,39 @@ bool RunDatabaseReminders(uint32_t library) {
   const auto open_root = [library]() -> HTarget& {
     return GetLibraryRoot(library, LibraryMode::kRead);
   };
+  std::vector<uint32_t> done = last_run.ReadDoneRules();
+  bool are_stores_there = true;
   for (const uint32_t id : ListMemberIds(GetLibraryReminderConditions(open_root()))) {
+    if (std::ranges::count(done, id) > 0) continue;
+    bool is_store_away = false;
     const std::optional<HThrown> failure = TryApart([&] {
-      HTarget& root = open_root();
-      HDBNotificationConditionList* rules = GetLibraryReminderConditions(root);
-      HDBNotificationCondition* rule = rules ? rules->FindPart(id) : nullptr;
-      if (rule && rule->IsValid()) Reminder(root, *rule).Send();
+      try {
+        HTarget& root = open_root();
+        HDBNotificationConditionList* rules = GetLibraryReminderConditions(root);
+        HDBNotificationCondition* rule = rules ? rules->FindPart(id) : nullptr;
+        if (rule && rule->IsValid()) Reminder(root, *rule).Send();
+      } catch (const HException& error) {
+        is_store_away = IsStoreAway(error);
+        throw;
+      }
     });
+    if (is_store_away) {
+      are_stores_there = false;
+    } else {
+      done.push_back(id);
+    }
     if (failure) {
       LogFailure(library, HString::Formatted("rule %lu: %s", id, Describe(*failure)));
     }
     HQXDataSystem::GetInstance().CloseDatabaseById(library);
     CommitAlertFiles();
   }
-  last_run.Write(GetCurrentSystem().GetRequestTime());
+  const int32_t now = GetCurrentSystem().GetRequestTime();
+  if (are_stores_there) {
+    last_run.Write(now);
+  } else {
+    last_run.WriteDoneRules(now, done);
+  }
   return true;
 }
 

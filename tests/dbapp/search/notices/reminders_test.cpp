@@ -130,9 +130,13 @@ TEST_F(Reminders, OfTwoRunsAtOnceOnlyOneSends) {
   EXPECT_THAT(ReadNotices("taro", {"RNumber"}), ElementsAre("1"));
 }
 
-// Kills the process that comes to a rule with a query.
-class DeadlyQueries : public HDBLibraryRules {
-  Condition CreateFromQuery(uint32_t, HObject*, bool) override { return raise(SIGKILL), nullptr; }
+// What happens to the process that comes to a rule with a query.
+class FailingQueries : public HDBLibraryRules {
+ public:
+  explicit FailingQueries(void (*fail)()) : fail_(fail) {}
+
+ private:
+  Condition CreateFromQuery(uint32_t, HObject*, bool) override { return fail_(), nullptr; }
 
   Condition CreateFromTextList(uint32_t, const std::vector<HString>&, bool) override { return {}; }
   Condition CreateFromText(uint32_t, const HString&, bool) override { return {}; }
@@ -141,6 +145,8 @@ class DeadlyQueries : public HDBLibraryRules {
   bool HasEditAccess(uint32_t) override { return false; }
   std::optional<bool> IsQueryDenied(uint32_t, uint32_t) override { return {}; }
   std::vector<Condition> CreatePermittedQueries(uint32_t, uint32_t) override { return {}; }
+
+  void (*fail_)();
 };
 
 TEST_F(Reminders, ARunKilledBetweenTwoRulesIsMadeUpFor) {
@@ -151,13 +157,30 @@ TEST_F(Reminders, ARunKilledBetweenTwoRulesIsMadeUpFor) {
     LimitToTitle(AddReminder(due_, 1, "DB", taro_), "desk");
   });
   EXPECT_FALSE(RunInParallel(1, [&](int) {
-    DeadlyQueries queries;
+    FailingQueries queries([] { raise(SIGKILL); });
     HDBLibraryRules::Register(&queries);
     site_.Job(dbapp::RunAllReminders);
   }));
   EXPECT_THAT(ReadNotices("taro", {"RNumber"}), ElementsAre("1"));
   RunJobAt({2024, 5, 10, 10, 0});
   EXPECT_THAT(ReadNotices("taro", {"RNumber"}), ElementsAre("1", "2"));
+}
+
+TEST_F(Reminders, ARuleWhoseStoreIsAwayIsTriedAgainAndTheOthersRunOnce) {
+  site_.Post("boss", [&] {
+    AddDue(10);
+    AddReminder(due_, 0, "DB", taro_);
+    LimitToTitle(AddReminder(due_, 0, "DB", hanako_), "desk");
+  });
+  EXPECT_TRUE(RunInParallel(1, [&](int) {
+    FailingQueries queries([] { throw HServerException(kErrorBusy); });
+    HDBLibraryRules::Register(&queries);
+    site_.Job(dbapp::RunAllReminders);
+  }));
+  EXPECT_EQ(CountAlerts(), 1u);
+  EXPECT_EQ(RunJobAt({2024, 5, 10, 10, 0}), 1u);
+  EXPECT_THAT(ReadNotices("hanako", {"RNumber"}), ElementsAre("1"));
+  EXPECT_EQ(RunJobAt({2024, 5, 10, 11, 0}), 0u);
 }
 
 TEST_F(Reminders, ARuleStopsAfterFiveHundredRecordsAndTheNextOneRuns) {
