@@ -48,8 +48,8 @@ HValue GetNotices(const HArgs& arguments) {
 }
 
 HValue GetNoticeSubject(const HArgs& arguments) {
-  return GetRecordNoticeSubject(Require(GetDBObjectItemAt(arguments, 0)), arguments[1].GetDWord(),
-                                arguments[2].GetDWord());
+  return ShowRecordNoticeSubject(Require(GetDBObjectItemAt(arguments, 0)), arguments[1].GetDWord(),
+                                 arguments[2].GetDWord());
 }
 
 HValue Remind(const HArgs&) {

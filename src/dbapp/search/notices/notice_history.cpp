@@ -72,20 +72,35 @@ std::optional<HString> FindRecordTitle(HString subject, HDBDatabase& entry, uint
   return HDBMailRecordValueGenerator(root).FormatFieldValue(*record, *field);
 }
 
+bool ReadSubject(HObject& notice, uint32_t library, uint32_t record, HString& subject) {
+  return ReadIfThere(HString::Formatted("title of a record of %lu", library),
+                     [&] { subject = GetRecordNoticeSubject(notice, library, record); });
+}
+
 }  // namespace
 
 HString GetRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t record) {
-  HString title, name;
-  const bool is_there = ReadIfThere(HString::Formatted("title of a record of %lu", library), [&] {
-    HDBDatabase& entry = GetLibrary(library);
-    name = entry.GetProperty("Name").GetString();
-    if (record == 0) return;
-    title = FindRecordTitle(notice.GetProperty("Subject").GetString(), entry, record)
-                .value_or(HString::Formatted("%s %lu", entry.GetUnitNumberName(), record));
-  });
-  if (!is_there) title = kNotShownNow;
-  if (title.IsEmpty() || name.IsEmpty()) return title + name;
-  return HString::Formatted("%s - %s", title, name);
+  HDBDatabase& entry = GetLibrary(library);
+  const HString name = entry.GetProperty("Name").GetString();
+  if (record == 0) return name;
+  const HString title =
+      FindRecordTitle(notice.GetProperty("Subject").GetString(), entry, record)
+          .value_or(HString::Formatted("%s %lu", entry.GetUnitNumberName(), record));
+  return title.IsEmpty() ? name : HString::Formatted("%s - %s", title, name);
+}
+
+HString BuildLibraryRecordTitle(HObject& notice, uint32_t library, uint32_t record) {
+  HString subject;
+  if (ReadSubject(notice, library, record, subject)) return subject;
+  return GetRecordNoticeSubject(notice, library, 0);
+}
+
+HString dbapp::ShowRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t record) {
+  HString subject;
+  if (ReadSubject(notice, library, record, subject)) return subject;
+  return ReadSubject(notice, library, 0, subject)
+             ? HString::Formatted("%s - %s", kNotShownNow, subject)
+             : HString(kNotShownNow);
 }
 
 HNoticeHistory* AddLibraryHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
@@ -98,7 +113,7 @@ HNoticeHistory* AddLibraryHistory(HNoticeHistoryList& list, const notify::Opened
   HNoticeHistory* entry = AddEntry(list,
                                    {.type = HistoryDataType::kLibrary,
                                     .oid = record,
-                                    .subject = GetRecordNoticeSubject(*notice, library, record),
+                                    .subject = BuildLibraryRecordTitle(*notice, library, record),
                                     .data = notice->GetProperty("Data").GetString(),
                                     .event_time = notice->GetProperty("MTime"),
                                     .creation_time = notice->GetProperty("CTime"),

@@ -11,9 +11,9 @@
 // tasks by default their subject), or else the record's number; then " - " and the library's name.
 // Who may not read the record gets its number. HServerException 501 for an unknown library.
 HString GetRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t record);
-inline HString BuildLibraryRecordTitle(HObject& notice, uint32_t library, uint32_t record) {
-  return GetRecordNoticeSubject(notice, library, record);
-}
+// The same for a history, which keeps it for good: the library's name alone while its store is
+// away.
+HString BuildLibraryRecordTitle(HObject& notice, uint32_t library, uint32_t record);
 
 // Moves the user's notice about a record (the item's second id; 0 for the library itself) into the
 // history. Null when he has none.
@@ -22,6 +22,9 @@ HNoticeHistory* AddLibraryHistory(HNoticeHistoryList& list, const notify::Opened
 HNoticeHistory* AddLibraryNotificationHistory(HObject& notification);
 
 namespace dbapp {
+
+// The same title for a page, which says so where a store is away. Never to be stored.
+HString ShowRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t record);
 
 // Whether the library is still there, and the user may read the record and its comments. One about
 // a comment also ends when comments are switched off. What tells of a deletion, or of the library

@@ -1,5 +1,7 @@
 #include "dbapp/search/notices/record_notices.h"
 
+#include <filesystem>
+
 #include "apps/notify/notifications/counts.h"
 #include "apps/notify/notifications/external.h"
 #include "dbapp/schema/records/record_removal.h"
@@ -192,6 +194,14 @@ TEST_F(RecordNotices, ATitleShowsOnlyWhatTheUserMayRead) {
   EXPECT_EQ(get("taro", title, 0), "Orders");
   EXPECT_EQ(get("hanako", title, 1), "Orders");
   EXPECT_EQ(get("jiro", title, 1), unit + " 1 - Orders");
+
+  const HString path = site_.Post("boss", [&] { return GetLibraryFilePath(library_); });
+  std::filesystem::remove(path.GetText());
+  site_.Post("taro", [&] {
+    HTarget& notice = HPersonalLogic::NewRecordNotice(library_);
+    EXPECT_EQ(BuildLibraryRecordTitle(notice, library_, 1), "Orders");
+    EXPECT_EQ(dbapp::ShowRecordNoticeSubject(notice, library_, 1), "今は表示できません - Orders");
+  });
 }
 
 TEST_F(RecordNotices, WhatIsOpenedMovesIntoBothHistories) {
