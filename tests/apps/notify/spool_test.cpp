@@ -266,11 +266,15 @@ TEST_F(Spool, WhatNoHandlerTakesIsKeptAsAPrivateAlertUntilItsItemEnds) {
   }
 }
 
-TEST_F(Spool, AnAlertThatFailsKeepsNoOtherBackAndComesAgainAfterAnHour) {
+TEST_F(Spool, AnAlertThatFailsKeepsOnlyThoseOfItsItemBackAndComesAgainAfterAnHour) {
   const auto post = [&](uint32_t id) {
     site.Post("hanako", [&] { Post(kMessageCreated, MakeAlert("Message", {}, id), taro); });
   };
+  const auto remove = [&](uint32_t id) {
+    site.Post("hanako", [&] { Post(kMessageDeleted, MakeAlert("Message", {}, id), taro); });
+  };
   for (const uint32_t id : {1, 2, 3}) post(id);
+  remove(2);
   notify::GetRow(Application::kMessage).spool.create = [](const HInternalAlertData& alert,
                                                           HProperties& properties) {
     if (alert.GetKey() == "1") throw HServerException(kErrorCannotOpenStore);
@@ -279,16 +283,18 @@ TEST_F(Spool, AnAlertThatFailsKeepsNoOtherBackAndComesAgainAfterAnHour) {
   };
   EXPECT_THAT(ReadAndTell(site), ElementsAre("c 3"));
   NoteAlerts();
-  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 2"));
+  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 2", "d 2"));
+  remove(1);
   EXPECT_THAT(ReadAndTell(site), IsEmpty());
   // As an hour makes it.
   for (const auto& file :
        std::filesystem::directory_iterator(site.GetPath() + "/" + GetSpoolFolder())) {
+    if (!file.path().filename().string().starts_with("c-")) continue;
     const auto changed = last_write_time(file.path());
     EXPECT_GT(changed, std::filesystem::file_time_type::clock::now() + std::chrono::minutes(59));
     last_write_time(file.path(), changed - std::chrono::hours(1));
   }
-  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 1"));
+  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 1", "d 1"));
   EXPECT_THAT(ListSpool(), IsEmpty());
 }
 

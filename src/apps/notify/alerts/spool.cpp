@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <optional>
+#include <string>
+#include <unordered_set>
 
 #include "apps/notify/alerts/alert_manager.h"
 #include "apps/notify/alerts/private_alerts.h"
@@ -119,6 +121,11 @@ bool Post(HUniversalFileItem item, const HAlertData& alert, std::span<const uint
   return true;
 }
 
+// The application and the key, as MakeFileName writes them behind the event's code.
+std::string GetItemOf(std::string_view file_name) {
+  return std::string(file_name.substr(std::min(file_name.find('-'), file_name.size())));
+}
+
 bool IsChosen(const HString& wanted, const Named<Application>& application) {
   return wanted.IsEmpty() || IsSameName(wanted, application.name);
 }
@@ -128,6 +135,9 @@ class SpoolScan {
  public:
   SpoolScan(const std::string& directory, uint32_t user_id) : user_id_(user_id) {
     platform::ListDirectory(directory, entries_);
+    for (const platform::DirectoryEntry& entry : entries_) {
+      if (IsPostponed(entry.path)) waiting_items_.insert(GetItemOf(entry.name));
+    }
   }
 
   void TakeApplication(Application application) {
@@ -183,7 +193,8 @@ class SpoolScan {
 
   void Take(const platform::DirectoryEntry& entry, AlertEvent event) {
     SpoolFile file{.event = event, .name = entry.name, .bytes = {}, .alert = {}};
-    if (GetAlertManager().IsToBeRemoved(user_id_, file.name) || IsPostponed(entry.path)) return;
+    if (GetAlertManager().IsToBeRemoved(user_id_, file.name)) return;
+    if (waiting_items_.contains(GetItemOf(entry.name))) return;
     if (platform::ReadWholeFile(entry.path, file.bytes)) return;
     file.alert.ReadBytes(file.bytes);
     files_.push_back(std::move(file));
@@ -191,6 +202,9 @@ class SpoolScan {
 
   const uint32_t user_id_;
   std::vector<platform::DirectoryEntry> entries_;
+  // What one of their alerts could not be handled for. The others wait with it, or a message that
+  // was deleted would come after its deletion.
+  std::unordered_set<std::string> waiting_items_;
   std::vector<SpoolFile> files_;
 };
 
@@ -296,11 +310,15 @@ std::vector<SpoolFile> ScanNotifySpool(const HString& application) {
 }
 
 void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
+  std::unordered_set<std::string> failed_items;
   for (const SpoolFile& file : files) {
+    const std::string item = GetItemOf(file.name.View());
+    if (failed_items.contains(item)) continue;
     if (!file.alert.IsValid()) {
       GetCurrentServer().LogError(HString::Formatted("alert %s of user %lu is invalid: removed",
                                                      file.name, RequireLoginId()));
     } else if (!Handle(file)) {
+      failed_items.insert(item);
       continue;
     }
     HUniversalFileItem handled = notify::MakeSpoolItem(file.name);
