@@ -98,6 +98,16 @@ TEST_F(Folders, TheFirstFilterThatMatchesChoosesTheFolder) {
   });
 }
 
+TEST_F(Folders, AFilterThatCannotReadTheMessageYetKeepsItsDeliveryWaiting) {
+  site.Post("hanako",
+            [] { AddFilter(Form("Name=f&ConditionCount=1&Type0=To&Expr0=CO&Text0=jiro"), 0); });
+  const MessageAddress address = Send("taro", {hanako, jiro}, "Subject=report");
+  WhileBusy(address, [&] { Deliver("hanako"); });
+  site.Get("hanako", [] { EXPECT_EQ(GetPersonalFolderElements().GetEntryCount(), 0); });
+  Deliver("hanako");
+  site.Get("hanako", [&] { EXPECT_EQ(Text(GetElementFolder(CopyOf(address)), "Name"), "f"); });
+}
+
 TEST_F(Folders, AnOlderFilterNeedsAllThatItNames) {
   const MessageAddress address = Send("taro", {hanako}, "Subject=weekly+report");
   site.Post("taro", [&] {

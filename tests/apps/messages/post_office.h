@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "apps/messages/threads.h"
 #include "apps/notify/alerts/spool.h"
 #include "objectdb/stores/database_manager.h"
+#include "objectdb/stores/sqlite_connection.h"
 #include "server/arguments.h"
 #include "server/uploads.h"
 #include "support/installation.h"
@@ -93,6 +95,15 @@ class PostOffice : public testing::Test {
       ReadNotifySpool();
       ReceiveStoredMessages();
     });
+  }
+
+  // While another request keeps the store of that message.
+  void WhileBusy(const MessageAddress& address, const std::function<void()>& work) const {
+    HSQLiteConnection other;
+    const std::string store = "message" + std::to_string(address.database) + ".odbx";
+    ASSERT_EQ(other.Open(site.GetPath() + "xn5/data/message/" + store, SQLITE_OPEN_READWRITE), 0);
+    ASSERT_EQ(other.BeginExclusive(), 0);
+    work();
   }
 
   // The id of a new draft file.

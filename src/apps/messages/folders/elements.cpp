@@ -41,10 +41,15 @@ HTarget& CreateFolderElement(ElementType type, const HValue& created, const HVal
   HTimeStampMap& elements = GetPersonalFolderElements();
   HTarget& element = RequireClass<HTarget>(NewObjectLike(class_name, &elements));
   if (!elements.Add(created, &element)) throw HServerException(kErrorInternal);
+  DescribeElement(element, type, created, modified);
+  return element;
+}
+
+void DescribeElement(HObject& element, ElementType type, const HValue& created,
+                     const HValue& modified) {
   element.SetProperty(key::kElementType, GetTypeName(type));
   element.SetProperty(key::kCreated, created);
   element.SetProperty(key::kModified, modified);
-  return element;
 }
 
 HTarget* FindFolderElement(uint32_t id) {

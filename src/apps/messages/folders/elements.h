@@ -32,6 +32,10 @@ enum class ElementType { kMessage, kMemo };
 HTarget& CreateFolderElement(ElementType type, const HValue& created, const HValue& modified,
                              const char* class_name = HMyFolderElement::kClassName);
 
+// What every element tells of itself; a draft that is not stored yet needs it for the filters.
+void DescribeElement(HObject& element, ElementType type, const HValue& created,
+                     const HValue& modified);
+
 // Null, or HServerException 501, for the id of anything that is not among his elements.
 HTarget* FindFolderElement(uint32_t id);
 HTarget& GetFolderElement(uint32_t id);

@@ -69,11 +69,22 @@ HTarget& FindFilterFolder(HObject& element) {
   return GetPersonalFixedFolder(FixedFolder::kInbox);
 }
 
-void FileElementByFilters(HTarget& element) {
-  HTarget& folder = FindFilterFolder(element);
-  if (!IsFolder(&folder, FixedFolder::kTrash)) return FileFolderElement(element, folder);
-  GetDBDataSystem().TryToWriteStore("Message");  // the message notes who has thrown it away
-  MoveElementToTrash(element, GetPersonalFixedFolder(FixedFolder::kInbox).GetOID());
+HTarget& FileCopyByFilters(HTarget& draft) {
+  HTarget& folder = FindFilterFolder(draft);
+  const bool is_thrown_away = IsFolder(&folder, FixedFolder::kTrash);
+  if (is_thrown_away) {
+    GetDBDataSystem().TryToWriteStore("Message");  // the message notes who has thrown it away
+    FindMessageFor(MessageAddress::OfCopy(draft));
+  }
+  HTarget& copy = CreateFolderElement(ElementType::kMessage, draft.GetProperty(key::kCreated),
+                                      draft.GetProperty(key::kModified));
+  draft.CopyPropertiesTo(&copy);
+  if (is_thrown_away) {
+    MoveElementToTrash(copy, GetPersonalFixedFolder(FixedFolder::kInbox).GetOID());
+  } else {
+    FileFolderElement(copy, folder);
+  }
+  return copy;
 }
 
 bool MatchFilterConditions(HObject& element, HObject& filter) {

@@ -17,8 +17,9 @@ HContainerList& GetPersonalFilters();
 // The folder of the first filter that matches, else the Inbox. No filter leads into a trash that he
 // does not use.
 HTarget& FindFilterFolder(HObject& element);
-// Files a new element there.
-void FileElementByFilters(HTarget& element);
+// Stores a copy of a message as this draft describes it, and files it there. All other stores that
+// this takes are read first: when one is away, nothing has been stored.
+HTarget& FileCopyByFilters(HTarget& draft);
 
 // What is missing or unusable makes a condition false. "To" holds for any receiver's name, or with
 // a negative operator for all of them.

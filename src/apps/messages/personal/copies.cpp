@@ -15,6 +15,18 @@
 
 using namespace messages;
 
+namespace {
+
+void NameMessage(HTarget& copy, const MessageAddress& address) {
+  copy.SetProperty(key::kMessageId, address.id);
+  if (address.IsDistributed()) {
+    copy.SetProperty(key::kDatabaseType, kDistributedType);
+    copy.SetProperty(key::kDatabaseId, address.database);
+  }
+}
+
+}  // namespace
+
 HTarget* FindFolderElementOfMessage(const MessageAddress& address, const HValue& created,
                                     CopyKind kind) {
   const MessageCopies copies = FindCopies(address, created);
@@ -50,7 +62,8 @@ uint32_t ResolveMessageElementId(uint32_t element_id, const MessageAddress& addr
 HTarget& CreateSenderFolderElement(HObject& message) {
   const MessageAddress address = MessageAddress::OfMessage(message);
   const HValue created = message.GetProperty(key::kCreated);
-  HTarget& copy = NewCopy(address, created, created);
+  HTarget& copy = CreateFolderElement(ElementType::kMessage, created, created);
+  NameMessage(copy, address);
   CopyProperties(copy, message, {key::kSubject, key::kCreatorId, key::kCreator});
   copy.SetProperty(key::kSent, true);
   copy.SetProperty(key::kFileCount, CountFileIds(message));
@@ -104,25 +117,20 @@ bool IsStillWanted(HObject* message) {
   return !message || !HasDeleted(*message, RequireLoginUserId());
 }
 
-HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HValue& modified) {
-  HTarget& copy = CreateFolderElement(ElementType::kMessage, created, modified);
-  copy.SetProperty(key::kMessageId, address.id);
-  if (address.IsDistributed()) {
-    copy.SetProperty(key::kDatabaseType, kDistributedType);
-    copy.SetProperty(key::kDatabaseId, address.database);
-  }
-  return copy;
+CopyDraft::CopyDraft(const MessageAddress& address, const HValue& created, const HValue& modified)
+    : HTarget(nullptr) {
+  DescribeElement(*this, ElementType::kMessage, created, modified);
+  NameMessage(*this, address);
 }
 
 HTarget& FileReceivedCopy(HObject& message) {
   const MessageAddress address = MessageAddress::OfMessage(message);
   HTarget* frozen = FindOutCopyForUser(message, RequireLoginUserId());
   HObject& visible = frozen ? *frozen : message;
-  HTarget& copy =
-      NewCopy(address, message.GetProperty(key::kCreated), visible.GetProperty(key::kModified));
-  CopyProperties(copy, visible, {key::kSubject, key::kCreatorId, key::kCreator});
-  copy.SetProperty(key::kFileCount, CountFileIds(visible));
-  FileElementByFilters(copy);
+  CopyDraft draft(address, message.GetProperty(key::kCreated), visible.GetProperty(key::kModified));
+  CopyProperties(draft, visible, {key::kSubject, key::kCreatorId, key::kCreator});
+  draft.SetProperty(key::kFileCount, CountFileIds(visible));
+  HTarget& copy = FileCopyByFilters(draft);
   AddToPersonalSenderIndex(copy);
   return copy;
 }

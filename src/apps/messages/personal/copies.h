@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "apps/messages/message_stores.h"
+#include "objectdb/model/target.h"
 
 // The login user's copies of personal messages: elements of his folders, filed under the message's
 // "CTime", that name it by "DBID" and "EID" and keep what lists show of it. Whoever writes to
@@ -63,8 +64,11 @@ MessageCopies FindCopies(const MessageAddress& address, const HValue& created);
 // message, which would otherwise go while that copy is there.
 bool IsStillWanted(HObject* message);
 
-// A new copy, in no folder yet, with the names of its message.
-HTarget& NewCopy(const MessageAddress& address, const HValue& created, const HValue& modified);
+// A received copy that is not stored yet, with the names of its message.
+class CopyDraft : public HTarget {
+ public:
+  CopyDraft(const MessageAddress& address, const HValue& created, const HValue& modified);
+};
 
 // A new received copy of the message as he may see it, in the folder that his filters choose.
 HTarget& FileReceivedCopy(HObject& message);

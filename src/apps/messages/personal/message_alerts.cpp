@@ -1,6 +1,7 @@
 #include "apps/messages/personal/message_alerts.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "apps/comments/follows.h"
 #include "apps/messages/attachments.h"
@@ -123,14 +124,15 @@ class Delivery {
       if (!copy) continue;
       // An unread copy goes on showing the message itself, or does so again.
       const bool is_unread = IsUnreadMessage(*copy);
+      const bool is_edited = GetNumber(kEdited) > TimeOf(*copy, key::kEdited);
       const bool shows_comment = GetId(*copy, key::kModifierId) != alert_.creator.id;
+      const bool shows_message = is_unread && (is_edited || shows_comment);
+      // Read before the copy changes: while the message's store is away, the alert comes again.
+      const std::optional<HString> text = shows_message ? FindMessageExcerpt() : std::nullopt;
       UpdateFolderElementOnChange(*copy, is_unread ? GetSilentChange() : GetChange());
-      const bool is_edited = TakeEdit(*copy);
-      if (is_unread && (is_edited || shows_comment)) {
-        ShowMessage(*copy);
-      } else if (is_edited && !TellsComment()) {
-        ShowEdit(*copy);
-      }
+      TakeEdit(*copy);
+      if (text) copy->SetProperty(key::kExcerpt, *text);
+      if (is_edited && !shows_message && !TellsComment()) ShowEdit(*copy);
     }
   }
 
@@ -166,44 +168,40 @@ class Delivery {
 
   HTarget& FileCopy() const {
     const ElementChange change = GetChange();
-    HTarget& copy = NewCopy(address_, created_, change.time);
-    copy.SetProperty(key::kSubject, alert_.subject);
-    copy.SetProperty(key::kCreatorId, alert_.creator.id);
-    copy.SetProperty(key::kCreator, alert_.creator.name);
-    copy.SetProperty(key::kModifierId, alert_.creator.id);
-    copy.SetProperty(key::kModifier, alert_.modifier.name);
-    copy.SetProperty(key::kExcerpt, alert_.data);
-    copy.SetProperty(key::kFileCount, alert_.file_count);
-    copy.SetProperty(key::kReceiversText, *change.receivers);
-    copy.SetProperty(key::kReceiverCount, change.receiver_count);
-    TakeEdit(copy);
-    FileElementByFilters(copy);
+    CopyDraft draft(address_, created_, change.time);
+    draft.SetProperty(key::kSubject, alert_.subject);
+    draft.SetProperty(key::kCreatorId, alert_.creator.id);
+    draft.SetProperty(key::kCreator, alert_.creator.name);
+    draft.SetProperty(key::kModifierId, alert_.creator.id);
+    draft.SetProperty(key::kModifier, alert_.modifier.name);
+    draft.SetProperty(key::kExcerpt, alert_.data);
+    draft.SetProperty(key::kFileCount, alert_.file_count);
+    draft.SetProperty(key::kReceiversText, *change.receivers);
+    draft.SetProperty(key::kReceiverCount, change.receiver_count);
+    TakeEdit(draft);
+    HTarget& copy = FileCopyByFilters(draft);
     AddToPersonalSenderIndex(copy);
     return copy;
   }
 
-  // True when the edit is a later one than the copy knows.
-  bool TakeEdit(HTarget& copy) const {
+  void TakeEdit(HTarget& copy) const {
     const int32_t edited = GetNumber(kEdited);
-    const int32_t known = TimeOf(copy, key::kEdited);
-    if (edited == 0 || edited < known) return false;
+    if (edited == 0 || edited < TimeOf(copy, key::kEdited)) return;
     // The same time may be that of a second edit within the second.
     copy.SetProperty(key::kSubject, alert_.subject);
     copy.SetProperty(key::kFileCount, alert_.file_count);
-    if (edited == known) return false;
     copy.SetPropertyTimeStamp(key::kEdited, edited);
-    return true;
   }
 
   // Such an alert takes the place of an edit's that was not read yet.
   bool TellsComment() const { return IsSameName(alert_.event.View(), "follow"); }
 
-  void ShowMessage(HTarget& copy) const {
-    if (!TellsComment()) {
-      copy.SetProperty(key::kExcerpt, alert_.data);
-    } else if (HTarget* message = FindVisibleMessage(address_, RequireLoginUserId())) {
-      copy.SetProperty(key::kExcerpt, notify::MakeExcerpt(GetText(*message, key::kData)));
-    }
+  // Nothing when the user cannot see the message any more.
+  std::optional<HString> FindMessageExcerpt() const {
+    if (!TellsComment()) return alert_.data;
+    HTarget* message = FindVisibleMessage(address_, RequireLoginUserId());
+    if (!message) return std::nullopt;
+    return notify::MakeExcerpt(GetText(*message, key::kData));
   }
 
   // Also when a comment of the same second is known already.
