@@ -277,6 +277,15 @@ TEST_F(FolderSearch, FindsWhatTheSwitchesAskFor) {
   }
 }
 
+TEST_F(FolderSearch, FindsWhatTheFolderKeepsOfAMessageWhoseStoreIsBusy) {
+  const MessageAddress address = Send("jiro", {taro}, "Subject=plan&Data=apple");
+  Deliver("taro");
+  WhileBusy(address, [&] {
+    EXPECT_THAT(Search({{"SearchText", "jiro"}, {"MS", 1}}).hits, ElementsAre("plan"));
+    EXPECT_THAT(Search({{"SearchText", "apple"}, {"MS", 1}}).hits, IsEmpty());
+  });
+}
+
 TEST_F(FolderSearch, ThePagesJoinedEqualTheUnpagedResult) {
   Chance chance;
   int number = 0;

@@ -45,11 +45,17 @@ Texts GetReceivers(HObject& element) {
   return names;
 }
 
-constexpr Named<Texts (*)(HObject&)> kFields[] = {
-    {"SB", [](HObject& element) { return Texts{::GetText(element, key::kSubject)}; }},
-    {kTextField, GetText},
-    {"FR", GetWriter},
-    {"TO", GetReceivers},
+struct Field {
+  Texts (*get)(HObject&);
+  // Whether the folder's own copy does not keep it.
+  bool is_in_message = false;
+};
+
+constexpr Named<Field> kFields[] = {
+    {"SB", {[](HObject& element) { return Texts{::GetText(element, key::kSubject)}; }}},
+    {kTextField, {GetText, true}},
+    {"FR", {GetWriter}},
+    {"TO", {GetReceivers, true}},
 };
 
 bool IsTextField(const HString& field) { return IsSameName(field.View(), kTextField); }
@@ -194,20 +200,20 @@ void HMyFolderSearchCollection::SearchList(HTimeStampMap* list, int32_t folder_i
     has_rest_ = most_examined_ > 0 && examined_ >= most_examined_;
     if (has_rest_) return;
     ++examined_;
-    Place next = place;
-    bool has_matched = false;
-    const bool is_there = ReadIfThere("messages that are searched",
-                                      [&] { has_matched = SearchElement(*element, next); });
-    if (!is_there) ++(next = place).position;
-    place = next;
-    is_partial_ |= !is_there;
-    if (!has_matched) Unload(element);
+    if (!SearchElement(*element, place)) Unload(element);
   }
   // With no match from the head on, the page begins with the next folder.
   if (has_reached_head_folder_ && hits_.empty() && head_position_ > 0) head_position_ = 0;
 }
 
+void HMyFolderSearchCollection::ReadMessage(const std::function<void()>& read) {
+  if (is_message_away_) return;
+  is_message_away_ = !ReadIfThere("messages that are searched", read);
+  is_partial_ |= is_message_away_;
+}
+
 bool HMyFolderSearchCollection::SearchElement(HObject& element, Place& place) {
+  is_message_away_ = false;
   const bool takes_part = TakesPart(element);
   bool has_matched = takes_part && Match(&element);
   if (has_matched) Note(place, &element, nullptr, nullptr);
@@ -215,8 +221,10 @@ bool HMyFolderSearchCollection::SearchElement(HObject& element, Place& place) {
   const bool with_follows = takes_part && !without_follows_ && IsMessageElement(element) &&
                             std::ranges::any_of(items_.names, IsTextField);
   if (with_follows && (follows_are_hits_ || !has_matched)) {
-    has_matched |= SearchFollows(element, place);
-    if (!has_matched) Unload(FindMessageFor(MessageAddress::OfCopy(element)));
+    ReadMessage([&] {
+      has_matched |= SearchFollows(element, place);
+      if (!has_matched) Unload(FindMessageFor(MessageAddress::OfCopy(element)));
+    });
   }
   if (!follows_are_hits_) ++place.position;
   return has_matched;
@@ -257,9 +265,12 @@ bool HMyFolderSearchCollection::MatchProperty(HObject* object, const HString& fi
 
 bool HMyFolderSearchCollection::MatchElementField(HObject& element, const HString& field,
                                                   const HString& word) {
-  const auto* get_texts = FindNamed(kFields, field.View());
-  if (!get_texts || (without_contents_ && IsTextField(field))) return false;
-  return std::ranges::any_of((*get_texts)(element),
+  const Field* known = FindNamed(kFields, field.View());
+  if (!known || (without_contents_ && IsTextField(field))) return false;
+  Texts texts;
+  const auto read = [&] { texts = known->get(element); };
+  known->is_in_message ? ReadMessage(read) : read();
+  return std::ranges::any_of(texts,
                              [&word](const HString& text) { return text.FindNoCase(word) >= 0; });
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 
 #include "objectdb/model/collection.h"
 #include "objectdb/search/page_cutter.h"
@@ -90,6 +91,9 @@ class HMyFolderSearchCollection : public HObject,
   }
   void SearchFolder(HFolder* folder);
   void SearchList(HTimeStampMap* list, int32_t folder_id);
+  // Reads from the message behind the element that is searched. Once its store is away, it is not
+  // asked again for this element: each attempt may wait.
+  void ReadMessage(const std::function<void()>& read);
   // These move `place` on, and answer whether something has matched.
   bool SearchElement(HObject& element, Place& place);
   bool SearchFollows(HObject& element, Place& place);
@@ -118,6 +122,7 @@ class HMyFolderSearchCollection : public HObject,
 
   bool has_run_ = false;
   bool is_partial_ = false;
+  bool is_message_away_ = false;
   bool is_in_follows_ = false;
   // Whether the walk has come to the folder in which the page begins.
   bool has_reached_head_folder_ = false;
