@@ -98,4 +98,9 @@ bool WasLastEdited(HObject& message) {
   return !edited.IsEmpty() && edited == message.GetProperty(key::kModified);
 }
 
+bool WasEditedAfterFollows(HObject& message) {
+  HTarget* newest = FindNewestFollow(message);
+  return TimeOf(message, key::kEdited) > (newest ? TimeOf(*newest, key::kCreated) : 0);
+}
+
 }  // namespace messages

@@ -44,5 +44,8 @@ void Touch(HObject& message);
 void StampEdit(HObject& message, const HString& group);
 // Whether the latest change of a message, or of its folder element, was an edit and no follow.
 bool WasLastEdited(HObject& message);
+// The same of a message whose "MTime" may tell of something else: whether its edit is later than
+// its newest follow.
+bool WasEditedAfterFollows(HObject& message);
 
 }  // namespace messages

@@ -47,7 +47,7 @@ MessageChange RestoreLatestChange(HObject& message) {
     for (const char* name : {key::kModifierId, key::kModifier, key::kModifierGroup}) {
       message.RemoveProperty(name);
     }
-  } else if (TimeOf(message, key::kEdited) > TimeOf(*newest, key::kCreated)) {
+  } else if (WasEditedAfterFollows(message)) {
     TakeLatestChangeFrom(message, kEdit, message);
     return MessageChange::kEdit;
   } else {

@@ -339,6 +339,21 @@ TEST_F(MessageStores, TheSendersRowNamesThePresentReceivers) {
   EXPECT_EQ(row(), "jiro 2");
 }
 
+// Its alert would else replace that of the edit, and show the comment as the latest news.
+TEST_F(MessageStores, NewReceiversLeaveTheSenderTheNewsOfAnEdit) {
+  const MessageAddress address = Send("taro", {hanako}, "Data=first&EditableByReceivers=1");
+  Deliver("hanako");
+  Follow("hanako", address, "comment");
+  Deliver("taro");
+  site.PassTime(5);
+  site.Post("hanako", [&] { messages::EditMessage(address, Form("Data=second")); });
+  site.PassTime(5);
+  site.Post("hanako",
+            [&] { messages::AddFurtherReceivers(CopyOf(address).GetOID(), address, Ids{jiro}); });
+  Deliver("taro");
+  EXPECT_EQ(site.Get("taro", [&] { return Text(&CopyOf(address), "AlertData"); }), "second");
+}
+
 TEST_F(MessageStores, CopiesOfMessagesWithTheSameIdAndTimeAreToldApart) {
   const MessageAddress first = Send("taro", {hanako}, "Subject=first&UseConfirm=1");
   const MessageAddress second = Send("taro", {hanako}, "Subject=second&UseConfirm=1");

@@ -65,7 +65,7 @@ Arrivals SetReceivers(HTarget& message, std::span<const uint32_t> user_ids,
 
 // The one that tells the most of how the message stands.
 MessageEvent GetLatestEvent(HObject& message) {
-  return WasLastEdited(message) ? MessageEvent::kModify : MessageEvent::kFollow;
+  return WasEditedAfterFollows(message) ? MessageEvent::kModify : MessageEvent::kFollow;
 }
 
 void AlertArrivals(HTarget& message, const Arrivals& arrivals) {
