@@ -386,6 +386,19 @@ TEST_F(Story, AnUnreadInvitationToASeriesOutlivesItsFirstDay) {
   EXPECT_EQ(follow_link(4), std::pair(series, May(3)));
 }
 
+TEST_F(Story, AnUnreadInvitationHidesNoDeletionOnceOnlyPastDaysAreLeft) {
+  const uint32_t series = Enter("taro", "sync", Every({Rule::kDaily}, May(2)), {{taro, hanako}});
+  EXPECT_THAT(News("hanako"), ElementsAre("event_entry sync da.2024.5.2 taro"));
+  const auto cut = [&](int32_t day) {
+    Act("taro", [&] { DeleteEventOccurrences(May(day), series, ApplyMode::kFromThisDay); });
+  };
+  cut(9);
+  EXPECT_THAT(News("hanako"), ElementsAre(testing::StartsWith("event_entry")));
+  site.SetTime({2024, 5, 5, 9, 0});
+  cut(5);
+  EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync da.2024.5.5 taro"));
+}
+
 TEST_F(Story, WhoeverIsToldOfAnEventHearsWhatHeMayKnow) {
   const uint32_t id = Enter("taro", "talk", At(May(2)), {{taro, hanako}});
   Comment("taro", May(2), id, "look", {ken});

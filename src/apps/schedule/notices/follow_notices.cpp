@@ -12,6 +12,7 @@
 #include "apps/users/membership.h"
 #include "server/relations.h"
 #include "server/stored.h"
+#include "server/system.h"
 #include "system/login_user.h"
 
 using namespace schedule;
@@ -84,9 +85,13 @@ bool Receive(const HInternalAlertData& record, void (*take)(const ReceivedAlert&
   return true;
 }
 
+// A time that is still to come is a clock's fault: it makes nothing newer, and no alert outdated.
 bool IsOutdated(const ReceivedAlert& alert) {
   HObject* notice = FindFollowNotice(alert.event_id);
-  return notice && notify::GetSeconds(*notice, kAlertTime) > alert.time.GetLong();
+  const int32_t now = GetCurrentSystem().GetRequestTime();
+  const int32_t time = alert.time.GetLong();
+  return notice && !IsStillToCome(time, now) &&
+         notify::GetAge(*notice, kAlertTime) < SecondsSince(time, now);
 }
 
 void Prune() {
@@ -222,7 +227,8 @@ bool HasUnreadNews(uint32_t event_id) {
 
 bool HasUnreadInvitation(uint32_t event_id) {
   HCalendarEvent* event = HasUnreadNews(event_id) ? FindStoredEvent(event_id) : nullptr;
-  return event && event->HasUser(FindLoginId()) && HasType(*FindFollowNotice(event_id), kEntryType);
+  return event && event->HasUser(FindLoginId()) &&
+         HasType(*FindFollowNotice(event_id), kEntryType) && HasDayToCome(event_id);
 }
 
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare) {

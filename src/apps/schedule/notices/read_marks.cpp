@@ -1,5 +1,6 @@
 #include "apps/schedule/notices/read_marks.h"
 
+#include "apps/notify/stamps.h"
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/notices/follow_notices.h"
@@ -154,14 +155,20 @@ HValue GetNoticeReadTime(uint32_t notice_id) {
 }
 
 bool HasReadEventSince(uint32_t event_id, const HValue& time) {
-  const HValue read_time = CalendarLogic::GetEventReadTime(event_id);
-  return !read_time.IsEmpty() && read_time.GetLong() >= time.GetLong();
+  return notify::IsReadSince(CalendarLogic::GetEventReadTime(event_id), time);
 }
 
 void SetFirstDate(const HDate& day) { HCGIArgs::GetInstance().SetValue("FirstDate", day); }
 
 std::optional<ScheduledEvent> FindEventFrom(const HDate& day, uint32_t event_id) {
   return FindEventWithin(Days(day, DaysLater(day, kDaysToLookAhead)), event_id);
+}
+
+bool HasDayToCome(uint32_t event_id) {
+  const HDate today = GetToday();
+  if (FindEventFrom(today, event_id)) return true;
+  const std::optional<ScheduledEvent> event = CalendarLogic::FindEventById(event_id);
+  return event && event->entry.GetLastDay() > DaysLater(today, kDaysToLookAhead);
 }
 
 }  // namespace schedule
