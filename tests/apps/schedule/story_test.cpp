@@ -438,6 +438,26 @@ TEST_F(Story, ARemovedCommentLeavesTheNotices) {
   }
 }
 
+TEST_F(Story, ACommentOnACandidateIsRemovedUnderAllOfThem) {
+  const Ids candidates = GetCandidates(Propose({{taro, hanako}}));
+  const auto day_of = [](uint32_t id) {
+    return FindStoredEvent(id)->GetProperty("Date").GetDate();
+  };
+  const HDate first_day = site.Get("taro", [&] { return day_of(candidates[0]); });
+  News("hanako");
+  Comment("taro", first_day, candidates[0], "look", {ken});
+  EXPECT_THAT(News("hanako"), testing::Contains(HasSubstr("look")));
+  EXPECT_THAT(News("ken"), ElementsAre(HasSubstr("look")));
+  Act("taro", [&] {
+    HObject* thread = ResolveEventFollow(*FindStoredEvent(candidates[1]));
+    RemoveFollow(day_of(candidates[1]), candidates[1], FindNewestFollow(*thread)->GetOID());
+  });
+  EXPECT_THAT(News("hanako"), ElementsAre(testing::StartsWith("event_entry pricing")));
+  EXPECT_THAT(News("ken"), IsEmpty());
+  EXPECT_EQ(Act("ken", [] { return CountScheduleNotifications({NotificationCheck::kValidate}); }),
+            0);
+}
+
 TEST_F(Story, ACommentOnAPastEventIsAnnouncedAndReadNoticesAreUsedAgain) {
   const uint32_t id = Enter("taro", "talk", At(May(1)), {{taro, hanako}});
   Open("hanako", id);

@@ -41,6 +41,18 @@ void SetVersion(Event& event, const HValue& time) {
   for (Event* candidate : GetTemporaryEvents(event)) candidate->SetProperty(Event::kVersion, time);
 }
 
+// The event, and its fellow candidates, which share its follows: each may have been the one under
+// which a follow was announced.
+std::vector<ScheduledEvent> ListSharersOfFollows(const ScheduledEvent& event) {
+  std::vector<ScheduledEvent> sharers = {event};
+  for (Event* candidate : GetTemporaryEvents(*event.event)) {
+    const HDate day = candidate->GetProperty(Event::kCandidateDate).GetDate();
+    const std::optional<ScheduledEvent> found = FindEvent(day, candidate->GetOID());
+    if (found && candidate != event.event) sharers.push_back(*found);
+  }
+  return sharers;
+}
+
 HString MakeMentionKey(const ScheduledEvent& event, HObject& follow) {
   HInternalAlertData alert;
   InitScheduleMentionAlert(alert, ScheduleChange::kFollowed, event.GetId(), 0, &follow);
@@ -101,12 +113,15 @@ void RemoveFollow(const HDate& day, uint32_t event_id, uint32_t follow_id, Follo
 
   const HValue written = follow->GetProperty("CTime");
   RemoveFollowFiles(event->GetNumber(Event::kThreadStore), *follow);
-  RemoveFollowMentions(event, *follow);
+  const std::vector<ScheduledEvent> sharers = ListSharersOfFollows(event);
+  for (const ScheduledEvent& sharer : sharers) RemoveFollowMentions(sharer, *follow);
   if (!follows->RemoveByOID(follow_id)) return;
   const bool marks_read = removal == FollowRemoval::kMarksRead;
   if (marks_read) SetEventReadTime(event.day, event.GetId());
-  NotifyEventFollow(event, GetNow(),
-                    {.ends_own_notice = marks_read, .removed_follow_time = written});
+  for (const ScheduledEvent& sharer : sharers) {
+    NotifyEventFollow(sharer, GetNow(),
+                      {.ends_own_notice = marks_read, .removed_follow_time = written});
+  }
   SetVersion(*event.event, GetNow());
 }
 

@@ -1,5 +1,6 @@
 #include "apps/schedule/notices/follow_notices.h"
 
+#include <algorithm>
 #include <functional>
 
 #include "apps/comments/follows.h"
@@ -75,12 +76,28 @@ void ForgetFollow(uint32_t event_id, const HValue& written) {
   }
 }
 
+// Whether the notice of a fellow candidate tells this news already. The removal of a follow is
+// announced under all of them, because the follow may have been announced under any.
+bool IsToldByFellow(const HInternalAlertData& record) {
+  HCalendarEvent* event = FindStoredEvent(record.GetItemID());
+  if (!event) return false;
+  const int32_t time = IsSameName(record.event, kFollowType)
+                           ? record.modification_time
+                           : notify::ToSeconds(notify::GetChangeTime(*event));
+  return std::ranges::any_of(GetTemporaryEvents(*event), [&](HCalendarEvent* candidate) {
+    HObject* notice = candidate != event ? FindFollowNotice(candidate->GetOID()) : nullptr;
+    return notice && notify::GetSeconds(*notice, kChangeTime) >= time;
+  });
+}
+
 bool Receive(const HInternalAlertData& record, void (*take)(const ReceivedAlert&)) {
   const HDate day = HValue::FromText(record.GetLine(kDayLine)).GetDate();
   HValue time = HValue::FromText(record.GetLine(kTimeLine));
   if (time.GetType() != HValue::kTimeStamp) time.Clear();
   if (!day.IsValid() || record.GetItemID() == 0) return true;
-  ForgetFollow(record.GetItemID(), HValue::FromText(record.GetLine(kRemovedFollowLine)));
+  const HValue removed_follow_time = HValue::FromText(record.GetLine(kRemovedFollowLine));
+  ForgetFollow(record.GetItemID(), removed_follow_time);
+  if (!removed_follow_time.IsEmpty() && IsToldByFellow(record)) return true;
   take({record, record.GetItemID(), day, time});
   return true;
 }
