@@ -20,7 +20,7 @@ constexpr Names kTextFields = {"Event", "Detail", "Memo", "Private"};
 constexpr Names kDateFields = {"SetDate", "EndDate", "SetTime", "EndTime", "Banner"};
 constexpr Names kRuleFields = {"Type",  "Week",      "WDay",  "Day",
                                "Limit", "LimitDate", "Apply", "ApplyDate"};
-constexpr char kRevision[] = "Revision";
+constexpr Names kReplacedEvent = {"EID"};
 constexpr Names kMenuFields = {HCalendarEvent::kMenuType, HCalendarEvent::kMenuColor};
 
 void Store(HObject& fields, Names names, HValue (*get)(const char*)) {
@@ -68,7 +68,7 @@ void CalendarDraft::Take(const HString& step) {
 }
 
 void CalendarDraft::Clear() {
-  for (const Names names : {kTextFields, kDateFields, kRuleFields, kMenuFields}) {
+  for (const Names names : {kTextFields, kDateFields, kRuleFields, kMenuFields, kReplacedEvent}) {
     Forget(fields_, names);
   }
   users_.RemoveAll();
@@ -93,6 +93,7 @@ void CalendarDraft::TakeDates() {
   fields_.SetPropertyTime("SetTime", start);
   fields_.SetPropertyTime("EndTime", end);
   Store(fields_, {"Banner"}, GetSent);
+  Store(fields_, kReplacedEvent, GetSent);
   Forget(fields_, kRuleFields);
   CopyTemplate();
 }
@@ -101,7 +102,9 @@ void CalendarDraft::TakeRule() {
   Store(fields_, {"Type", "Week", "WDay", "Day", "Limit"}, GetSent);
   Store(fields_, {"SetDate", "LimitDate", "SetTime", "EndTime", "Apply", "ApplyDate"},
         HScript::GetValue);
+  Store(fields_, kReplacedEvent, GetSent);
   Forget(fields_, {"Banner", "EndDate"});
+  if (fields_.GetProperty("Limit").GetLong() == 0) Forget(fields_, {"LimitDate"});
 
   const auto is_date = [&](const char* name) {
     return fields_.GetProperty(name).GetDate().IsValid();
@@ -191,7 +194,8 @@ EventTimes EventFields::GetSingleTimes() const {
 }
 
 EventTimes EventFields::GetSeriesTimes(const HDate& first_day) const {
-  const bool has_limit = Get("Limit").GetLong() != 0;
+  const bool has_limit =
+      draft_ ? Get("LimitDate").GetDate().IsValid() : Get("Limit").GetLong() != 0;
   const HDate limit = has_limit ? Get("LimitDate").GetDate() : HDate();
   Require(!has_limit || limit.IsValid(), kErrorBadDate);
   const bool is_weekly = IsSameName(Get("Type").GetString(), "week");

@@ -8,12 +8,15 @@
 // The event that the login user is entering over several pages: "Temp" of the schedule's object in
 // his personal store. It has the fields of those forms as its properties, and the lists "Users" and
 // "Facilities". Its "Revision" grows with each step, so that a page can tell whether the draft is
-// still what it has shown.
+// still what it has shown. Its "EID" is the event that it is to replace, if any. A series has an
+// end where "LimitDate" is a date.
 //
 // Dates and times are values of the page, which may be sent in parts; all else is read from the
 // request.
 class CalendarDraft {
  public:
+  static constexpr char kRevision[] = "Revision";
+
   CalendarDraft();
 
   // Takes the values of one page. Unknown steps do nothing.
@@ -26,8 +29,8 @@ class CalendarDraft {
   //   USH   every "out" leaves the users, then every "UID" joins them
   //   FSH   the same with facilities and "FID"
   //
-  // With "RID" and "Date", DT and RP also copy the texts and members of that event. Dates and times
-  // that cannot be raise HServerException 10401 to 10411.
+  // DT and RP also take "EID". With "RID" and "Date", DT and RP also copy the texts and members of
+  // that event. Dates and times that cannot be raise HServerException 10401 to 10411.
   void Take(const HString& step);
   // HQXException 14301 for an event that is hidden from the user.
   void CopyMembers(HCalendarEvent& event);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "commands/calendar_draft.h"
 #include "foundation/page_state.h"
 #include "foundation/text/digest.h"
 #include "foundation/values/vector.h"
@@ -26,6 +27,7 @@ using Values = std::vector<HValue>;
 
 struct WatchedField {
   HString name;
+  std::vector<HString> parts;  // the fields: itself, or several that have a value each
   Values values;
   bool is_list = false;
   FieldChange change = FieldChange::kNone;
@@ -33,6 +35,7 @@ struct WatchedField {
 
 struct Watch {
   std::vector<WatchedField> fields;
+  HString draft_marker;
   bool is_told = false;  // the form that the page shows now tells what is stored
 };
 
@@ -40,7 +43,8 @@ std::vector<WatchedField>& GetFields() { return GetPageState<Watch>().fields; }
 
 const WatchedField* FindField(const HString& name) {
   const auto is_it = [&](const WatchedField& field) {
-    return IsSameName(field.name.View(), name.View());
+    return std::ranges::any_of(
+        field.parts, [&](const HString& part) { return IsSameName(part.View(), name.View()); });
   };
   const auto found = std::ranges::find_if(GetFields(), is_it);
   return found == GetFields().end() ? nullptr : &*found;
@@ -132,17 +136,32 @@ void ForgetSent(const HString& name) {
 }
 
 void TakeIntoDraft(HObject& draft, const WatchedField& field) {
-  const char* const name = field.name.GetText();
-  const HValue value = field.values.empty() ? HValue() : field.values.front();
   if (field.is_list) {
-    HVector& list = GetOrCreateValues(draft, name);
+    HVector& list = GetOrCreateValues(draft, field.name.GetText());
     list.RemoveAll();
     for (const HValue& member : field.values) list.Add(member);
   } else if (HRecord* record = AsRecord(&draft); record && HValue(field.name).GetDWord() != 0) {
-    record->SetValueAt(HValue(field.name).GetDWord(), value);
+    record->SetValueAt(HValue(field.name).GetDWord(), field.values.front());
   } else {
-    draft.SetProperty(name, value);
+    for (size_t i = 0; i < field.parts.size(); ++i) {
+      draft.SetProperty(field.parts[i].GetText(), field.values[i]);
+    }
   }
+  const HValue revision = draft.GetProperty(CalendarDraft::kRevision);
+  if (!revision.IsEmpty()) draft.SetPropertyLong(CalendarDraft::kRevision, revision.GetLong() + 1);
+}
+
+// What `find` answers for all parts of the field; nothing where it knows none of them.
+template <class Find>
+std::optional<Values> JoinParts(const WatchedField& field, Find find) {
+  std::optional<Values> all;
+  for (const HString& part : field.parts) {
+    const std::optional<Values> values = find(part);
+    if (!values) continue;
+    if (!all) all.emplace();
+    all->insert(all->end(), values->begin(), values->end());
+  }
+  return all;
 }
 
 // What a change means for a form or a draft that has these values, or nothing, for the field.
@@ -168,8 +187,9 @@ Comparison Compare(const HString& marker, FindEdited find_edited, Take take) {
     const HString part = marker.Mid(result.marker.GetLength(), kDigestLength);
     const HString shown = part.IsEmpty() ? HString(kUnknown) : part;
     const HString stored = MakeDigest(field.name, field.values);
-    field.change = shown == stored ? FieldChange::kNone
-                                   : Judge(field.name, shown, stored, find_edited(field.name));
+    field.change = shown == stored
+                       ? FieldChange::kNone
+                       : Judge(field.name, shown, stored, JoinParts(field, find_edited));
     if (field.change == FieldChange::kTaken) take(field);
     result.has_moved |= field.change != FieldChange::kNone;
     result.marker += field.change == FieldChange::kDiffers ? shown : stored;
@@ -181,19 +201,32 @@ Comparison Compare(const HString& marker, FindEdited find_edited, Take take) {
 
 void WatchField(const HString& name, const HValue& stored) {
   const bool is_list = AsCollection(stored.GetObject()) || AsVector(stored.GetObject());
-  GetFields().push_back({name, ListValuesOf(stored), is_list});
+  GetFields().push_back({name, {name}, ListValuesOf(stored), is_list});
+}
+
+void WatchTogether(const HProperties& fields) {
+  WatchedField all;
+  for (const HProperty& field : fields) {
+    all.name += field.name + " ";
+    all.parts.push_back(field.name);
+    all.values.push_back(field.value);
+  }
+  GetFields().push_back(std::move(all));
 }
 
 HString GetFormMarker() {
   const HString sent = GetSentMarker();
   if (!sent.IsEmpty() && !GetPageState<Watch>().is_told) return sent;
+  if (const HString& marker = GetPageState<Watch>().draft_marker; !marker.IsEmpty()) return marker;
   return GetFields().empty() ? HString() : MakeMarker();
 }
 
 bool HasFormMoved() {
   const HString marker = GetSentMarker();
   if (marker.IsEmpty()) return false;
-  const auto take = [](const WatchedField& field) { ForgetSent(field.name); };
+  const auto take = [](const WatchedField& field) {
+    for (const HString& part : field.parts) ForgetSent(part);
+  };
   return GetPageState<Watch>().is_told = Compare(marker, FindSentValues, take).has_moved;
 }
 
@@ -202,11 +235,17 @@ void MarkDraft(HObject& draft) { draft.SetProperty(kDraftMarker, GetFormMarker()
 bool HasDraftMoved(HObject& draft) {
   const HString marker = draft.GetProperty(kDraftMarker).GetString();
   if (marker.IsEmpty()) return false;
-  const auto find = [&](const HString& name) { return GetDraftValues(draft, name); };
+  const auto find = [&](const HString& name) -> std::optional<Values> {
+    return GetDraftValues(draft, name);
+  };
   const auto take = [&](const WatchedField& field) { TakeIntoDraft(draft, field); };
   const Comparison result = Compare(marker, find, take);
   if (result.has_moved) draft.SetProperty(kDraftMarker, result.marker);
   return result.has_moved;
+}
+
+void CarryDraftMarker(HObject& draft) {
+  GetPageState<Watch>().draft_marker = draft.GetProperty(kDraftMarker).GetString();
 }
 
 FieldChange GetFieldChange(const HString& name) {
@@ -216,5 +255,7 @@ FieldChange GetFieldChange(const HString& name) {
 
 HValue GetStoredValue(const HString& name, const HValue& fallback) {
   const WatchedField* field = FindField(name);
-  return field && !field->values.empty() ? field->values.front() : fallback;
+  if (!field || field->values.empty()) return fallback;
+  const auto is_it = [&](const HString& part) { return IsSameName(part.View(), name.View()); };
+  return field->values[std::ranges::find_if(field->parts, is_it) - field->parts.begin()];
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/values/properties.h"
 #include "foundation/values/value.h"
 #include "objectdb/model/object.h"
 
@@ -20,6 +21,8 @@ inline constexpr char kFormMarker[] = "_Marker";
 // Names a field of the form or of the draft, with the value that is stored for it: a plain value,
 // or a list of values or of objects.
 void WatchField(const HString& name, const HValue& stored);
+// Names fields that mean something only together: they differ, or are taken, as one.
+void WatchTogether(const HProperties& fields);
 
 // What the page's forms carry; empty where nothing is watched.
 HString GetFormMarker();
@@ -28,11 +31,15 @@ HString GetFormMarker();
 // was first shown. A value that the form has too is no conflict.
 bool HasFormMoved();
 
-// Lets the draft remember what is stored now, or what the form has shown that begins it.
+// Lets the draft remember what is stored now, or what the form has shown that begins it or that
+// fills it further.
 void MarkDraft(HObject& draft);
 // The same question about a draft, for the page that shows the whole of it. What the user has left
-// as it was takes the value that is stored now.
+// as it was takes the value that is stored now, which counts as a step of the draft.
 bool HasDraftMoved(HObject& draft);
+// Lets the page's forms, each a step of the draft, carry what it remembers. A step that comes from
+// an older form then hands back with its values what they were made from.
+void CarryDraftMarker(HObject& draft);
 
 // What the last of the two questions has found out about a field.
 enum class FieldChange {

@@ -13,6 +13,9 @@
 // buttons that are not pressed send nothing themselves.
 inline constexpr char kShown[] = "Shown";
 
+// No form is taken with a longer title, since other people's lists show it too.
+inline constexpr int kMostTitleCharacters = 1000;
+
 // Lets the arguments of the request from that place on, those of the form, replace all that the
 // address says of the same names, and of those that the form has shown. A date that is sent in
 // parts replaces a whole one. Fields for files are no arguments, but have names too.

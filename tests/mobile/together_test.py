@@ -88,6 +88,25 @@ class TogetherTest(BrowserTest):
         taro.press("Save")
         self.assertShows(taro, "資料は2部\nMozill")
 
+    def test_a_window_leaves_the_draft_of_another_event_alone(self):
+        first, second = self.taro, self.take_phone(SMARTPHONE, "taro")
+        second.open("schedule/dates")
+        second.press("Next")
+        second.type(Detail="歯医者")
+        second.press("Next")
+        second.press("Save")
+        first.open("schedule/day")
+        first.follow("展示会の打ち合わせ")
+        for phone in first, second:
+            phone.follow("変更")
+            phone.follow("すべての項目をまとめて変更する")
+            phone.press("Next")
+            phone.press("Next")
+        first.press("Save")
+        self.assertShows(first, "ほかの予定の入力を始めた")
+        second.press("Save")
+        self.assertShows(second, "歯医者")
+
     def test_participants_change_one_report(self):
         taro, misaki = self.taro, self.misaki
         taro.open("reports/start")
