@@ -209,9 +209,11 @@ TEST_F(ReadingMail, TheLinksOfHtmlStandBelowItsText) {
   EXPECT_EQ(Read(id, "Data"), "here again http://b.example/ up\n\nhttps://a.example/?x=1&y=2");
 }
 
-TEST_F(ReadingMail, AnEventThatHasOnlyAMenuKeepsItAsItsTitle) {
-  for (const auto& [lines, title] :
-       {std::pair<std::string, const char*>{"", "Visit"}, {"SUMMARY:Plan\r\n", "Plan"}}) {
+TEST_F(ReadingMail, TheTitleOfAnEventIsItsSummaryOrElseItsMenu) {
+  const std::string longest(1000, 'x');  // that a form may send
+  for (const auto& [lines, title] : {std::pair<std::string, std::string>{"", "Visit"},
+                                     {"SUMMARY:Plan\r\n", "Plan"},
+                                     {"SUMMARY:" + longest + "y\r\n", longest}}) {
     const std::string event = "BEGIN:VCALENDAR\r\nX-TX-EVENT:Visit\r\n" + lines;
     const uint32_t id = Store(Multipart("mixed", {FilePart("e.vcs", event, "text/calendar")}));
     Do([&] {

@@ -7,6 +7,8 @@
 #include "apps/schedule/stored_data.h"
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
+#include "foundation/text/text_functions.h"
+#include "server/form_fields.h"
 #include "system/login_user.h"
 
 namespace {
@@ -62,7 +64,8 @@ void mail::FillEntryForm(HCGIArgs& form, const HVCalendarEvent& event) {
   FillMoment(form, "SetDate", "SetTime", event.start);
   FillMoment(form, "EndDate", "EndTime", event.end);
   // The sender's menu is not offered, but it may be all the title that the event has.
-  form.SetValue("Detail", event.summary.IsEmpty() ? event.menu : event.summary);
+  const HString& title = event.summary.IsEmpty() ? event.menu : event.summary;
+  form.SetValue("Detail", ShortenText(title.View(), kMostTitleCharacters, 0));
   form.SetValue("Memo", event.description);
   if (event.is_repeating) FillSeries(form, event);
   if (event.is_private) form.SetValue("Private", 1);
