@@ -107,6 +107,37 @@ class TogetherTest(BrowserTest):
         second.press("Save")
         self.assertShows(second, "歯医者")
 
+    def test_a_series_keeps_the_rule_and_the_end_that_others_have_given_it(self):
+        taro, misaki = self.taro, self.misaki
+        taro.open("schedule/repeat")
+        taro.press("Next")
+        taro.type(Detail="朝礼")
+        taro.press("Next")
+        taro.follow("参加者を選ぶ")
+        taro.tick("高橋")
+        taro.press("Next")
+        taro.press("Save")
+        taro.follow("変更")
+        taro.follow("すべての項目をまとめて変更する")
+        address = taro.run("return location.search").split("p=")[1]
+        misaki.open(address)
+        for phone in taro, misaki:
+            phone.press("Next")
+        misaki.press("Next")
+        misaki.follow("日時を変える")
+        misaki.tick("毎月の日で決める")
+        misaki.choose("Day", "15日")
+        misaki.press("Next")
+        misaki.press("Save")
+        taro.type(Memo="議題")
+        taro.press("Next")
+        self.assertShows(taro, "毎月 15日")
+        taro.go_back()
+        taro.press("Next")
+        taro.press("Save")
+        self.assertShows(taro, "議題")
+        self.assertShows(taro, "毎月 15日")
+
     def test_participants_change_one_report(self):
         taro, misaki = self.taro, self.misaki
         taro.open("reports/start")
