@@ -227,6 +227,8 @@ bool HQXDataSystem::LacksPersonalStore() const {
 
 HObject* HQXDataSystem::OpenStore(Store& store) {
   if (store.IsPersonal() && !ChoosePersonalStore(store)) return nullptr;
+  // A page that started again may find the store that it lacked before.
+  if (!store.store.IsOpen()) store.is_stand_in = false;
   if (!store.IsPersonal() || !may_lack_personal_) {
     OpenOrMake(store);
   } else if (!ReadIfThere("the user's marks and settings", [&] { OpenOrMake(store); })) {

@@ -172,6 +172,28 @@ TEST_F(Restart, WhatCanBeLeftOutIsWaitedForOnceAndShortly) {
   job.Wait();
 }
 
+// Otherwise nothing of the page would be stored.
+TEST_F(Restart, APersonalStoreThatIsBackIsMissedNoLonger) {
+  Browser ann(installation_);
+  ann.Post(kAnn, WhoAmI);
+  const Page page = [] {
+    HQXDataSystem& system = System();
+    const HString path =
+        system.MakeDatabasePath(HString::Formatted("Personal/%lu", system.GetLoginUserId()));
+    const int32_t run = CountRun();
+    if (run == 1) std::filesystem::create_directories(path.GetText());
+    system.SparePersonalStore();
+    system.GetObject("Personal");
+    const bool is_missing = system.LacksPersonalStore();
+    if (run == 1) std::filesystem::remove(path.GetText());
+    GetNumber("Forum");
+    Increment("Forum");
+    return HString::Formatted("run %ld%s", run, is_missing ? " without" : "");
+  };
+  EXPECT_EQ(ann.Get(page), "run 2");
+  EXPECT_EQ(ReadNumbers(), "0 0 1 0 0 0 ");
+}
+
 TEST_F(Restart, LeavesNothingOfTheFirstRun) {
   installation_.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=00\n[Test]\nRun=1\n");
   struct Cache {
