@@ -40,14 +40,37 @@ const HString& GetPlace(const HServerFileAction& step) {
   return step.kind == kFileStepRemove ? step.source : step.destination;
 }
 
-// The last change of the file that lies there; 0 without one.
-int64_t GetChange(const HString& path) {
-  const auto status = platform::GetStatus(path.GetText());
-  return status ? status->changed : 0;
+// Tells the files at a path, or below it, from others: their number, bytes and times. A restored
+// backup has the same, though all its files have changed since by FileStatus::changed.
+struct Contents {
+  uint64_t files = 0;
+  uint64_t bytes = 0;
+  int64_t times = 0;
+
+  void Add(const std::string& path) {
+    const auto status = platform::GetStatus(path);
+    if (!status) return;
+    if (!status->is_directory) {
+      ++files;
+      bytes += status->size;
+      times += status->modified;
+      return;
+    }
+    std::vector<platform::DirectoryEntry> entries;
+    platform::ListDirectory(path, entries);
+    for (const platform::DirectoryEntry& entry : entries) Add(entry.path);
+  }
+};
+
+std::string DescribeContents(const HString& path) {
+  Contents contents;
+  contents.Add(path.GetText());
+  return std::to_string(contents.files) + " " + std::to_string(contents.bytes) + " " +
+         std::to_string(contents.times);
 }
 
 // The texts of a step in its entry.
-enum { kKind, kSource, kDestination, kSourceChange, kPlaceChange, kTexts };
+enum { kKind, kSource, kDestination, kAtSource, kAtPlace, kTexts };
 
 std::vector<std::string> ListSteps() {
   std::vector<std::string> texts;
@@ -56,8 +79,8 @@ std::vector<std::string> ListSteps() {
     texts.push_back(std::to_string(step.kind));
     texts.push_back(ToEntryPath(step.source));
     texts.push_back(ToEntryPath(step.destination));
-    texts.push_back(std::to_string(GetChange(step.source)));
-    texts.push_back(std::to_string(GetChange(GetPlace(step))));
+    texts.push_back(DescribeContents(step.source));
+    texts.push_back(DescribeContents(GetPlace(step)));
   }
   if (texts.empty()) return {};
   return {JoinEntry(texts)};
@@ -83,12 +106,16 @@ class LeftSteps {
  public:
   explicit LeftSteps(int64_t time) : time_(time) {}
 
-  void Perform(const HServerFileAction& step, int64_t source_change, int64_t place_change) {
-    const bool has_changed = HasChanged(GetPlace(step), place_change);
+  // With what lay at the source and at the place when the step was queued.
+  void Perform(const HServerFileAction& step, const std::string& at_source,
+               const std::string& at_place) {
+    const bool has_changed = HasChanged(GetPlace(step), at_place);
     if (step.kind == kFileStepRemove) {
       if (!has_changed) RemoveFile(step.source);
     } else if (IsFile(step.source)) {
-      const bool is_taken = step.kind == kFileStepMove && HasChanged(step.source, source_change);
+      // Names of temporary files are random, and never given again.
+      const bool is_taken = step.kind == kFileStepMove && !IsTemporary(step.source) &&
+                            HasChanged(step.source, at_source);
       if (has_changed || is_taken) return;
       Put(step);
     }
@@ -97,13 +124,14 @@ class LeftSteps {
   }
 
  private:
-  // Whether somebody else has put a file there since. A power cut can bring back an older one, or
-  // leave an empty one in the place of what was written last.
-  bool HasChanged(const HString& path, int64_t change) const {
+  // Whether somebody else has put a file there since; one that was moved there can be of any age. A
+  // power cut can bring back an older one, or leave an empty one in the place of what was written
+  // last.
+  bool HasChanged(const HString& path, const std::string& before) const {
     constexpr int64_t kSecond = 1'000'000'000;
     const auto status = platform::GetStatus(path.GetText());
-    return status && status->size > 0 && status->changed != change &&
-           status->changed > time_ - kSecond && !own_.contains(path);
+    return status && status->size > 0 && status->changed > time_ - kSecond &&
+           DescribeContents(path) != before && !own_.contains(path);
   }
 
   static void Put(const HServerFileAction& step) {
@@ -126,7 +154,7 @@ void PerformLeftSteps(std::string_view entry, int64_t time) {
     const std::string* const step = &texts[i];
     steps.Perform({static_cast<HFileStepKind>(std::stoi(step[kKind])), FromEntryPath(step[kSource]),
                    FromEntryPath(step[kDestination])},
-                  std::stoll(step[kSourceChange]), std::stoll(step[kPlaceChange]));
+                  step[kAtSource], step[kAtPlace]);
   }
 }
 
@@ -141,12 +169,14 @@ void RemoveWhole(const HString& path) {
 }
 
 std::vector<std::string> ListRemovals() {
-  std::vector<std::string> paths;
+  std::vector<std::string> texts;  // each path with its contents
   for (const HString& path : GetRemovals().after_commit) {
-    if (platform::GetStatus(path.GetText())) paths.push_back(ToEntryPath(path));
+    if (!platform::GetStatus(path.GetText())) continue;
+    texts.push_back(ToEntryPath(path));
+    texts.push_back(DescribeContents(path));
   }
-  if (paths.empty()) return {};
-  return {JoinEntry(paths)};
+  if (texts.empty()) return {};
+  return {JoinEntry(texts)};
 }
 
 // Whether there is a file that somebody has made or changed since. A folder tells nothing: it
@@ -161,9 +191,12 @@ bool HasNewFile(const std::string& path, int64_t time) {
 }
 
 void RemoveLate(std::string_view entry, int64_t time) {
-  for (const std::string& text : SplitEntry(entry)) {
-    const HString path = FromEntryPath(text);
-    if (!HasNewFile(path.GetText(), time)) RemoveWhole(path);
+  const std::vector<std::string> texts = SplitEntry(entry);
+  for (size_t i = 0; i + 1 < texts.size(); i += 2) {
+    const HString path = FromEntryPath(texts[i]);
+    if (DescribeContents(path) == texts[i + 1] || !HasNewFile(path.GetText(), time)) {
+      RemoveWhole(path);
+    }
   }
 }
 

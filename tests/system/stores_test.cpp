@@ -458,6 +458,29 @@ TEST_F(StoresTest, TheNextRequestFinishesWhatAKilledOneHasPromised) {
   EXPECT_EQ(installation_.Read("xn5/file/Picture/3"), "fourth");
 }
 
+// Every file of a restored backup is a new one, with the old time in whole seconds.
+TEST_F(StoresTest, ARestoredBackupStillFinishesWhatAKilledRequestHasPromised) {
+  for (const char* name : {"Picture/1", "Draft/1", "Old/1"}) {
+    installation_.Write(std::string("xn5/file/") + name, name);
+  }
+  EXPECT_EQ(Post([] {
+              DieAfterCommit();
+              const HString files = GetFileDirectory();
+              System().GetFileTransaction().AddMove(files + "/Draft/1", files + "/Picture/2");
+              System().RemoveAfterCommit(files + "/Old");
+              return MoveUpload("first", "Picture/1");
+            }),
+            "the process failed");
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(installation_ / "xn5")) {
+    const auto status = platform::GetStatus(entry.path());
+    platform::SetTimes(entry.path(), status->accessed, status->modified);
+  }
+  Get(WhoAmI);
+  EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "first");
+  EXPECT_EQ(installation_.Read("xn5/file/Picture/2"), "Draft/1");
+  EXPECT_FALSE(installation_.Has("xn5/file/Old"));
+}
+
 TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
   installation_.Write("xn5/file/Picture", "no folder");
   EXPECT_EQ(Post([] { return MoveUpload("bytes", "Picture/1"); }), "done");
