@@ -39,9 +39,7 @@ TEST(TransactionConnection, LivesAsLongAsARequest) {
   TemporaryFolder folder;
   const std::string file = folder / "transaction/" + std::to_string(getpid());
   std::filesystem::create_directory(folder / "transaction");
-  std::ofstream(file) << "left by a killed process of the same number";
   std::ofstream(file + "-mj0A1B2C9DE") << "still needed";
-  SetJournalPerformer([](const HJournalEntry&) { return true; });
 
   PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
   EXPECT_TRUE(std::filesystem::is_directory(folder / "tmp"));
@@ -67,15 +65,14 @@ TEST(TransactionConnection, LivesAsLongAsARequest) {
   EXPECT_EQ(store.GetRoot()->GetProperty("N"), HValue());
 }
 
-TEST(TransactionConnection, LeavesAloneWhatAnotherProcessIsFinishing) {
+TEST(TransactionConnection, LeavesAloneWhatAKilledProcessOfItsNumberHasLeft) {
   RegisterObjectDatabaseClasses();
   TemporaryFolder folder;
   ASSERT_TRUE(HSQLiteDatabase().Create(folder / "a", HDatabase::kReadWrite));
   const std::string file = folder / "transaction/" + std::to_string(getpid());
   std::filesystem::create_directory(folder / "transaction");
   std::ofstream(file) << "left by a killed process of the same number";
-  platform::File held;
-  ASSERT_FALSE(held.Open(file, {.exclusive = true}));
+  SetJournalPerformer([](const HJournalEntry&) { return true; });
 
   PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
   HSQLiteDatabase store;
@@ -83,6 +80,7 @@ TEST(TransactionConnection, LeavesAloneWhatAnotherProcessIsFinishing) {
       store.Open(folder / "a", HDatabase::kReadWrite, nullptr, 0, GetTransactionDatabase()));
   store.Close();
   FinishCommitJournal();
+  SetJournalPerformer(nullptr);
   EXPECT_TRUE(std::filesystem::exists(file));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "transaction"), {}), 1);
 }

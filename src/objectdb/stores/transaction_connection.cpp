@@ -36,8 +36,8 @@ void PrepareTransactionDatabase(const HString& directory, const HString& tempora
   }
   RequireDirectory(directory);
   HString path = HString::Formatted("%s/%d", directory, platform::ProcessId());
-  if (platform::IsFile(path.GetText())) PerformLeftJournals(directory, LeftJournals::kNew);
-  // Another process may be about to finish it, or it cannot be finished now.
+  // A killed process of the same number has left it. Whether that may be finished now, the request
+  // does not know yet.
   while (platform::IsFile(path.GetText())) {
     path = directory + "/" + std::to_string(platform::RandomNumber());
   }

@@ -13,8 +13,8 @@ class HSQLiteDatabase;
 
 // Gets ready for a request, before SQLite is first used: makes the directories, routes SQLite's
 // memory to the program's pool, and its temporary files and all unfinished ones to
-// `temporary_directory`. What a killed process of the same number has left is carried out, or stays
-// for later. Throws HFileException 1 when a directory cannot be made.
+// `temporary_directory`. What a killed process of the same number has left stays for
+// PerformLeftJournals. Throws HFileException 1 when a directory cannot be made.
 void PrepareTransactionDatabase(const HString& directory, const HString& temporary_directory = {});
 
 // What HSQLiteDatabase::Open takes as shared connection; null outside of a request.
