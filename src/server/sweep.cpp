@@ -18,15 +18,21 @@ bool IsTransactionFileNeeded(const std::string& path) {
   return IsNamedByJournal(path) || platform::IsInUse(path);
 }
 
-// A file that was written while the clock ran ahead has its time from now on.
-void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const std::string& path)) {
+// What becomes of a file that was written while the clock ran ahead.
+enum class FromAhead {
+  kHasItsTimeFromNow,
+  kIsOld,  // as for those who read it
+};
+
+void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const std::string& path),
+           FromAhead from_ahead = FromAhead::kHasItsTimeFromNow) {
   const int64_t now = platform::Now().seconds;
   std::vector<platform::DirectoryEntry> entries;
   platform::ListDirectory(directory.GetText(), entries);
   for (const platform::DirectoryEntry& entry : entries) {
     const auto status = platform::GetStatus(entry.path);
     if (!status || status->is_directory) continue;
-    if (IsStillToCome(status->modified, now)) {
+    if (from_ahead == FromAhead::kHasItsTimeFromNow && IsStillToCome(status->modified, now)) {
       platform::SetTimes(entry.path, now, now);
     } else if (SecondsSince(status->modified, now) > seconds && !is_needed(entry.path)) {
       platform::RemoveFile(entry.path);
@@ -37,7 +43,9 @@ void Sweep(const HString& directory, int32_t seconds, bool (*is_needed)(const st
 }  // namespace
 
 void SweepOldFiles() {
-  Sweep(GetSessionDirectory(), GetCurrentRequest().GetLimit("SessionExpires"), platform::IsInUse);
+  // Such a log-in has expired, and must not come back to life.
+  Sweep(GetSessionDirectory(), GetCurrentRequest().GetLimit("SessionExpires"), platform::IsInUse,
+        FromAhead::kIsOld);
   // The last attempt, as long as the uploads are there.
   PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kAll);
   Sweep(GetTempDirectory(), kDay, platform::IsInUse);

@@ -27,8 +27,8 @@ class HostileRequest : public testing::Test {
     const size_t end = answer.find("\r\n\r\n");
     return end == answer.npos ? answer : answer.substr(end + 4);
   }
-  void MakeOld(const std::string& name) const {
-    const int64_t then = platform::Now().seconds - 2 * 86400;
+  void SetAge(const std::string& name, int32_t days) const {
+    const int64_t then = platform::Now().seconds - days * 86400;
     platform::SetTimes(directory_ / name, then, then);
   }
 
@@ -113,23 +113,25 @@ TEST_F(HostileRequest, WhatKilledRequestsLeftIsSweptUnlessAJournalNamesIt) {
       directory_.Write("xn5/data/tasks.odbx-journal", std::string(8, '\0') + "…/transaction/3-mjC");
   const struct {
     const char* name;
-    bool is_old;
+    int32_t days;
     bool stays;
   } files[] = {
-      {"xn5/tmp/old", true, false},
-      {"xn5/tmp/new", false, true},
-      {"xn5/tmp/brief/old", true, false},
-      {"xn5/tmp/brief/new", false, true},
-      {"xn5/session/old", true, false},
-      {"xn5/session/new", false, true},
-      {"xn5/data/transaction/1", true, false},
-      {"xn5/data/transaction/1-mjA", true, true},
-      {"xn5/data/transaction/2-mjB", true, false},
-      {"xn5/data/transaction/3-mjC", true, false},
+      {"xn5/tmp/old", 2, false},
+      {"xn5/tmp/new", 0, true},
+      {"xn5/tmp/ahead", -2, true},
+      {"xn5/tmp/brief/old", 2, false},
+      {"xn5/tmp/brief/new", 0, true},
+      {"xn5/session/old", 2, false},
+      {"xn5/session/new", 0, true},
+      {"xn5/session/ahead", -2, false},  // it has expired, and must not come back to life
+      {"xn5/data/transaction/1", 2, false},
+      {"xn5/data/transaction/1-mjA", 2, true},
+      {"xn5/data/transaction/2-mjB", 2, false},
+      {"xn5/data/transaction/3-mjC", 2, false},
   };
   for (const auto& file : files) {
     directory_.Write(file.name, journal + '\0' + unsynced_journal + '\0');
-    if (file.is_old) MakeOld(file.name);
+    SetAge(file.name, file.days);
   }
   Ask({}, SweepOldFiles);
   for (const auto& file : files) EXPECT_EQ(directory_.Has(file.name), file.stays) << file.name;
