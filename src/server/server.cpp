@@ -132,6 +132,7 @@ void HServer::StartWaitingWork() {
   is_answering_ = false;
   if (waiting_work_.empty()) return;
   const auto work = [this] {
+    LogReopenFiles();
     GetCurrentSystem().SetReadOnly();
     for (const std::function<void()>& each : waiting_work_) each();
   };

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <random>
 
+#include "foundation/logs/log.h"
 #include "foundation/logs/operation_log.h"
 #include "foundation/page_restart.h"
 #include "foundation/page_state.h"
@@ -433,8 +434,11 @@ TEST_F(Restart, NothingFollowsAChangeThatIsNotStored) {
 
 TEST_F(Restart, AnAnswerDoesNotWaitForWhatFollowsIt) {
   const Page page = [this] {
+    LogSetFile(kLogError, (installation_ / "log").c_str());
+    GetCurrentServer().LogError("before");
     GetCurrentServer().DoAfterAnswer([this] {
       WaitFor("answered");
+      GetCurrentServer().LogError("after");
       Signal("followed " + std::to_string(GetNumber("Calendar")));
     });
     return HString("done");
@@ -443,6 +447,7 @@ TEST_F(Restart, AnAnswerDoesNotWaitForWhatFollowsIt) {
   Signal("answered");
   WaitFor("followed 0");
   EXPECT_TRUE(installation_.Has("followed 0"));
+  EXPECT_THAT(installation_.Read("log"), testing::AllOf(HasSubstr("before"), HasSubstr("after")));
 }
 
 TEST_F(Restart, AStoreThatJoinsLateDoesNotCommitWhatWasSaved) {

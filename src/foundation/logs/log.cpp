@@ -113,6 +113,10 @@ bool LogSetMode(uint32_t type, int32_t mode) {
   return !FindChannel(type)->path.empty();
 }
 
+void LogReopenFiles() {
+  for (Channel& channel : GetLog().channels) channel.output.reset();
+}
+
 bool LogEnable(uint32_t type, bool on) {
   Channel* channel = FindChannel(type);
   return channel && std::exchange(channel->on, on);

@@ -28,6 +28,10 @@ void LogChannelClose(uint32_t type);
 // closes it. True when the channel goes on writing to its file.
 bool LogSetMode(uint32_t type, int32_t mode);
 
+// Closes the open files; the next line of each channel opens its file anew. For a copy of the
+// process, whose descriptors are closed and soon mean other files.
+void LogReopenFiles();
+
 // Switches a channel on or off and answers how it was. Warnings, errors and plain lines start on,
 // the debug and the main log off.
 bool LogEnable(uint32_t type, bool on);
