@@ -170,7 +170,12 @@ bool HServer::Serve(int argument_count, char** arguments) {
   bool prepared = false;
   for (bool done = false; !done;) {
     try {
-      if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) return false;
+      if (!std::exchange(prepared, true) && !Prepare(argument_count, arguments)) {
+        // Under maintenance not even the time of a log-in changes, nor what others have left.
+        GetCurrentSystem().CloseStores();
+        FinishCommitJournal();
+        return false;
+      }
       if (GetMethod() != RequestMethod::kHead) RunPage();
       FinishRequest();
       done = true;

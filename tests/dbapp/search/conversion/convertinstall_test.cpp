@@ -111,6 +111,7 @@ TEST_F(ConvertInstall, NobodyIsServedFromOlderDataUntilItIsConverted) {
   for (const auto& older : {set_form(10800, 9), set_form(8000, 10)}) {
     Change(older);
     EXPECT_EQ(Phone(old_).LogIn("taro").status, 503);
+    EXPECT_TRUE(fs::is_empty(old_.GetPath() + "xn5/data/transaction"));
     EXPECT_EQ(old_.Run("served"), "Maintenance");
     EXPECT_THAT(old_.Read("plexon.log"), HasSubstr("run convertinstall"));
   }
