@@ -345,6 +345,16 @@ TEST_F(ReceivingMail, TheJobServesEachSlotOnceAndGoesOnAfterAFailure) {
     run_job();
     EXPECT_EQ(count_hers(), stored) << minute;
   }
+
+  // An account without its password tells nothing about the server.
+  Do([&] {
+    GetMailServers().GetHead()->SetProperty("POP3Port", uint16_t{servers.pop3});
+    GetLoginMailAccount(account).SetProperty("_Password", "");
+  });
+  Deliver("c");
+  site.SetTime({2024, 5, 1, 10, 0});
+  run_job();
+  EXPECT_EQ(count_hers(), 3u);
 }
 
 TEST_F(MailSite, SlotsOfAutomaticReceivingBeginAtTheInstallationsOwnMinute) {
