@@ -45,7 +45,7 @@
 //   NewFormNumber(), WasSent()     see mobile/sent_forms.h
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
-//   DatePart(moment, part)         its "Date", "Time", "Year", "Month", "Day" or "WeekDay" (0 for Sunday)
+//   DatePart(moment, part)         "Date", "Time", "Year", "Month", "Day", "WeekDay" (0 to 6)
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
 //   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"

@@ -23,8 +23,8 @@ struct ClosedMatters {
 // One action of the logged-in user at the step that waits for him, or for the user whom he acts
 // for. The work goes on to those whom it waits for then, and its result to its applicant.
 //
-// A confirmation only clears his box when the work is back with its applicant, and when it has had a
-// fate that he has seen. Whoever was acted for keeps the work until he has taken note of it by a
+// A confirmation only clears his box when the work is back with its applicant, and when it has had
+// a fate that he has seen. Whoever was acted for keeps the work until he has taken note of it by a
 // confirmation of his own.
 void WorkFlowHandleWork(uint32_t work_id, workflow::Action action, const HValue& comment,
                         uint32_t acting_for = 0, const workflow::ClosedMatters& seen = {});
