@@ -83,6 +83,18 @@ TEST_F(Facilities, AreNeverBookedTwice) {
   });
 }
 
+TEST_F(Facilities, AreThoseOfTheEventThatMoves) {
+  const auto ten = [](int32_t day) { return At(May(day), {10, 0}, {11, 0}); };
+  Enter("taro", "other room", ten(2), {{}, {hall}});
+  Enter("taro", "same room", ten(3), {{}, {room}});
+  const uint32_t id = Enter("taro", "moves", ten(4), {{}, {room}});
+  site.Post("taro", [&] {
+    HSharedCalendarMap& calendar = GetSharedCalendarMap();
+    EXPECT_EQ(ErrorOf([&] { calendar.MoveEvent(May(4), id, ten(2)); }), 0);
+    EXPECT_EQ(ErrorOf([&] { calendar.MoveEvent(May(2), id, ten(3)); }), 14312);
+  });
+}
+
 TEST_F(Facilities, StayWithASeriesThroughItsSplits) {
   site.Post("taro", [&] {
     const EventTimes mondays = Every({Rule::kWeekly, 1}, May(1));
