@@ -1,6 +1,8 @@
 #include "apps/workflow/works/notices.h"
 
 #include "apps/mailer/servers.h"
+#include "apps/notify/history/histories.h"
+#include "apps/notify/history/notice_history.h"
 #include "apps/notify/notifications/reading.h"
 #include "foundation/exception.h"
 #include "office.h"
@@ -21,8 +23,9 @@ TEST_F(Notices, StayWhileTheWorkWaitsAndEnterTheHistoryWithTheAction) {
 
   Handle("bob", work, Action::kReject);
   EXPECT_FALSE(site_.Get("bob", [&] { return HasNotification("Workflow", work); }));
+  site_.Get("bob",
+            [] { EXPECT_EQ(GetMentionHistoryList().GetHead()->GetProperty("Result"), "Reject"); });
   const Answer history = bob.Get("p=notify/history");
-  EXPECT_FALSE(history.Shows("承認"));
   EXPECT_TRUE(history.Shows("却下") && history.Shows("workflow/view&amp;WID=" + Text(work)));
   EXPECT_TRUE(Phone(site_).LogIn("ann").Shows("結果が出た申請"));
 }
