@@ -15,8 +15,6 @@
 #include "apps/messages/board/entries.h"
 #include "apps/messages/board/subscriptions.h"
 #include "apps/messages/board/whats_new.h"
-#include "apps/messages/folders/elements.h"
-#include "apps/messages/folders/folders.h"
 #include "apps/messages/personal/copies.h"
 #include "apps/messages/personal/sending.h"
 #include "apps/notify/lists/top_page.h"
@@ -42,7 +40,6 @@
 #include "dbapp/values/comments/comment_settings.h"
 #include "mailnet/mail_date.h"
 #include "server/commit_queues.h"
-#include "server/stored.h"
 #include "system/login_user.h"
 #include "system/secrets.h"
 #include "system/system_logic.h"
@@ -82,10 +79,7 @@ void AddMessage(const Worker& worker, int32_t number) {
   AddArguments({{"Subject", Name("Message", number)}, {"Data", kText}});
   const MessageAddress address =
       CreatePrivateMessage(MessageForm::OfRequest(), std::array{worker.id, worker.colleague_id});
-  HTarget& copy = messages::NewCopy(address, GetNow(), GetNow());
-  CopyProperties(copy, GetMessageFor(address), {"Subject", "UID", "Creator"});
-  copy.SetProperty("ATime", GetNow());
-  FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kInbox));
+  messages::FileReceivedCopy(GetMessageFor(address)).SetProperty("ATime", GetNow());
 }
 
 uint32_t PostEntry(int32_t number) {

@@ -1,8 +1,6 @@
 #include "apps/comments/message_database.h"
 #include "apps/messages/board/boxes.h"
 #include "apps/messages/board/whats_new.h"
-#include "apps/messages/folders/elements.h"
-#include "apps/messages/folders/folders.h"
 #include "apps/messages/personal/copies.h"
 #include "apps/messages/personal/read_status.h"
 #include "apps/messages/personal/sending.h"
@@ -11,7 +9,6 @@
 #include "growth.h"
 #include "objectdb/model/relation.h"
 #include "server/relations.h"
-#include "server/stored.h"
 
 namespace {
 
@@ -29,9 +26,8 @@ void FillInbox(int32_t count, int32_t& time_stamp) {
     HTarget& message = NewPrivateMessageObject(messages, database, MessageForm::OfRequest(), {});
     const HValue created = TakeEarlierTime(time_stamp);
     message.SetProperty("CTime", created);
-    HTarget& copy = messages::NewCopy(MessageAddress::OfMessage(message), created, created);
-    CopyProperties(copy, message, {"Subject", "UID", "Creator"});
-    FileFolderElement(copy, GetPersonalFixedFolder(FixedFolder::kInbox));
+    message.SetProperty("MTime", created);
+    messages::FileReceivedCopy(message);
   }
 }
 
