@@ -1,32 +1,21 @@
-"""The walk: every page of every application, reached by the program's own links and forms.
-
-Each file of forms/ has a function send_forms(phone), in which taro fills in an application's forms on the sample
-data; the walk goes on from all that he sees there. WALK=schedule,board keeps it to those folders of pages.
-"""
+"""The walk: every page of every application, reached by the program's own links and forms (see ways.py)."""
 
 import collections
 import concurrent.futures
 import contextlib
-import dataclasses
 import hashlib
 import itertools
-import os
-import pathlib
 import re
-import runpy
 import sqlite3
-import time
 import traceback
 import unittest
 import urllib.parse
 
 import sites
 from sites import FEATURE_PHONE, SMARTPHONE, Installation, Phone, Request
+from ways import PAGES, follow_links, is_walked, list_form_senders, page_name
 
-PAGES = sites.SOURCE / "installation/xn5/page/mobile"
-FOLDERS = [name for name in os.environ.get("WALK", "").split(",") if name]
 SECRET = "【秘】"
-LINKS_PER_KIND = 1 if sites.IS_CHECKED else 4  # under the sanitizers a request takes ten times as long
 LARGEST_PHONE_PAGE = 20 * 1024
 # The stores, with the requests that have nothing to show without them.
 STORES = {
@@ -38,69 +27,11 @@ STORES = {
 }
 # The system itself leads to these, and they have rules of their own.
 SYSTEM_PAGES = {"Login", "er", "QXDisable", "outside", "ppa", "ppe"}
-ALIASES = dict(re.findall(r"(?m)^(\w+)=(\S+)", (PAGES / "alias.ini").read_text()))
-
-
-def page_name(request):
-    arguments = request.arguments()
-    name = arguments.get("p") or arguments.get("page") or "i"
-    return ALIASES.get(name, name)
-
-
-def is_walked(name):
-    return not FOLDERS or name == "i" or name.partition("/")[0] in FOLDERS
 
 
 def list_pages():
     names = (str(path.relative_to(PAGES).with_suffix("")) for path in PAGES.rglob("[!_]*.html"))
     return {name for name in names if is_walked(name)} - SYSTEM_PAGES
-
-
-def follow_links(phone, visited):
-    """Goes on from every page that the phone has seen, by a few links and searches of each kind."""
-    for page in phone.history:  # which grows meanwhile
-        requests = [request for _, request in page.links]
-        for form in page.forms:
-            if form.method == "GET":
-                fields = [(name, text or "の" * (name in form.text_names)) for name, text in form.fields if name != "a"]
-                requests.append(Request(sites.encode_form(fields)))
-        for request in requests:
-            known = visited[page_name(request), frozenset(request.arguments())]
-            if is_walked(page_name(request)) and request not in known and len(known) < LINKS_PER_KIND:
-                known.add(request)
-                phone.send(request)
-
-
-def list_form_senders():
-    files = sorted(pathlib.Path(__file__).parent.glob("forms/*.py"))
-    return [runpy.run_path(str(file))["send_forms"] for file in files if is_walked(file.stem)]
-
-
-class LuredPhone(Phone):
-    """Has come to every form by a stranger's link, which gives all its fields other values and presses its buttons."""
-
-    def __init__(self, *arguments):
-        super().__init__(*arguments)
-        self.lures = set()
-
-    def send_form(self, form, fields, files=()):
-        if form.method == "POST":
-            lure = [(name, "1") for name, _ in form.buttons if name and (name, _) not in fields]
-            for name in sorted(filter(None, form.names - dict(form.buttons).keys())):
-                sent = [text for other, text in fields if other == name]
-                lure += [(name, value) for value in form.choices.get(name, {"": "9"}).values() if value not in sent]
-                whole, _, part = name.partition(".")
-                lure += [(whole, "tm.3.3.0" if part in ("Hour", "Minute") else "da.2001.2.3")] * bool(part)
-            self.lures.update(sites.encode_form([pair]) for pair in lure)
-            form = dataclasses.replace(form, action="&".join([form.action, sites.encode_form(lure)]))
-        return super().send_form(form, fields, files)
-
-    def ask(self, request):
-        # What a link fills in beforehand is there to be sent; this is about what a form has of its own.
-        if request.fields is None:
-            pairs = [pair for pair in request.query.split("&") if pair not in self.lures]
-            request = dataclasses.replace(request, query="&".join(pairs))
-        return super().ask(request)
 
 
 def find_faults(page, user_agent):
@@ -259,25 +190,6 @@ class WalkTest(unittest.TestCase):
         if missing:  # perhaps only from these pages
             missing -= read_secrets(taro, [request for request in self.requests if request.fields is None])
         self.assertNone(f"guest has changed {text}" for text in missing)
-
-    def test_no_link_decides_what_a_form_says(self):
-        now = int(time.time())
-
-        def send_and_look(make_phone):
-            site = self.make_site()
-            # The clock stands, so that two companies in which the same was done look the same.
-            with (site.path / "qx.ini").open("a") as settings:
-                settings.write(f"\n[System]\nTimeStamp={now}\n")
-            for send_forms in list_form_senders():
-                send_forms(make_phone(site).log_in("taro"))
-            reader = Phone(site).log_in("taro")
-            follow_links(reader, collections.defaultdict(set))
-            return {page.text: page.request for page in reader.history}
-
-        with concurrent.futures.ThreadPoolExecutor() as pool:
-            expected, found = pool.map(send_and_look, [Phone, LuredPhone])
-        self.assertNone(f"{name} by {pages[text]}: {text}" for name, pages in (("lost", expected), ("new", found))
-                        for text in pages if text not in expected.keys() & found.keys())
 
     def test_nobody_gets_past_the_log_in(self):
         def find_answered(site, requests):
