@@ -19,9 +19,9 @@ bool IsOutside(std::string_view address) {
     return address.size() >= start.size() &&
            StrCompareNoCaseN(address.data(), start.data(), static_cast<int>(start.size())) == 0;
   };
+  if (!begins("http:") && !begins("https:") && !begins("//")) return false;
   HString own;
-  if (GetCurrentServer().GetBaseURL(own) && begins(own.View())) return false;
-  return begins("http:") || begins("https:") || begins("//");
+  return !GetCurrentServer().GetBaseURL(own) || !begins(own.View());
 }
 
 std::string MakeDetour(std::string_view escaped) {
@@ -34,22 +34,23 @@ std::string MakeDetour(std::string_view escaped) {
 }  // namespace
 
 void LeadLinksOutside(std::string& page) {
+  const std::string_view text = page;
   std::string changed;
-  std::string_view rest = page;
+  size_t copied = 0;
   // Quotation marks in texts are escaped, so these stand only in tags.
-  for (size_t at; (at = rest.find("=\"")) != rest.npos;) {
-    const std::string_view before = rest.substr(0, at + 2);
-    const size_t end = std::min(rest.size(), rest.find('"', at + 2));
-    const std::string_view value = rest.substr(at + 2, end - at - 2);
-    rest.remove_prefix(end);
+  for (size_t at = 0; (at = text.find("=\"", at)) != text.npos;) {
+    at += 2;
+    const std::string_view before = text.substr(0, at);
+    const size_t end = std::min(text.size(), text.find('"', at));
+    const std::string_view value = text.substr(at, end - at);
     if (before.ends_with(kLink) && IsOutside(value)) {
-      changed.append(before).append(MakeDetour(value));
+      changed.append(text.substr(copied, at - copied)).append(MakeDetour(value));
+      copied = end;
     } else if (before.ends_with(kPicture) && IsOutside(value)) {
-      changed.append(before.substr(0, before.size() - kPicture.size()));
-      changed.append(kPictureText).append(value);
-    } else {
-      changed.append(before).append(value);
+      changed.append(text.substr(copied, at - kPicture.size() - copied)).append(kPictureText);
+      copied = at;
     }
+    at = end;
   }
-  page = changed.append(rest);
+  if (copied != 0) page = changed.append(text.substr(copied));
 }

@@ -101,7 +101,7 @@ void AddOwnQueues() {
 }  // namespace
 
 struct HQXDataSystem::Store : HDatabaseEntry {
-  const char* root = nullptr;
+  std::string_view root;  // ends in NUL
   // Of the personal store: whose it is.
   uint32_t owner = 0;
   // Whether an empty store is open in its place.
@@ -159,8 +159,10 @@ HQXDataSystem& HQXDataSystem::GetInstance() {
 HQXDataSystem& GetDBDataSystem() { return HQXDataSystem::GetInstance(); }
 
 HQXDataSystem::Store* HQXDataSystem::FindStore(const char* name) const {
+  if (!name) return nullptr;
+  const std::string_view wanted = name;  // pages ask hundreds of times
   for (const auto& store : stores_) {
-    if (name && IsSameName(store->root, name)) return store.get();
+    if (IsSameName(store->root, wanted)) return store.get();
   }
   return nullptr;
 }
@@ -205,7 +207,7 @@ bool HQXDataSystem::ChoosePersonalStore(Store& store) {
 
 void HQXDataSystem::OpenOrMake(Store& store) {
   if (store.store.IsOpen() || OpenDatabase(store, kStoreBusySeconds, true)) return;
-  MakeDatabaseFile(store.name, store.root);
+  MakeDatabaseFile(store.name, store.root.data());
   if (!OpenDatabase(store, kStoreBusySeconds, true)) throw HServerException(kErrorCannotOpenStore);
 }
 
@@ -234,11 +236,11 @@ HObject* HQXDataSystem::OpenStore(Store& store) {
   } else if (!ReadIfThere("the user's marks and settings", [&] { OpenOrMake(store); })) {
     OpenStandIn(store);
   }
-  HObject* root = store.store.GetNamedObject(store.root);
+  HObject* root = store.store.GetNamedObject(store.root.data());
   if (!root) {
     const HMissingObjects missing(&store.store);
     root = store.store.CreateObject(HTarget::kClassName);
-    if (!store.store.SetNamedObject(root, store.root))
+    if (!store.store.SetNamedObject(root, store.root.data()))
       throw HServerException(kErrorCannotOpenStore);
   }
   return root;
@@ -275,7 +277,7 @@ void HQXDataSystem::CreatePersonalStore(uint32_t user_id) {
   store.store.Close();
   store.owner = user_id;
   store.name = HString::Formatted("%s/%lu", kPersonal, user_id);
-  MakeDatabaseFile(store.name, store.root);
+  MakeDatabaseFile(store.name, store.root.data());
   if (!OpenDatabaseFile(store.store, store.name,
                         {.mode = HDatabaseEntry::kWrite,
                          .busy_seconds = kStoreBusySeconds,
@@ -373,7 +375,7 @@ void HQXDataSystem::SetAllStoresReadMode() { SetAllStoresMode(HDatabaseEntry::kR
 
 void HQXDataSystem::SetAllStoresMode(int32_t mode) {
   for (const auto& store : stores_) {
-    if (!store->IsMain() && !store->IsPersonal()) SetStoreMode(store->root, mode);
+    if (!store->IsMain() && !store->IsPersonal()) SetStoreMode(store->root.data(), mode);
   }
   SetLibraryMode(mode);
 }

@@ -18,6 +18,9 @@ constexpr std::string_view kBlanks = "\t\n\v\f\r ";
 // Reads a key or value up to the stop character, a comment, a closing quotation mark or the end,
 // and answers where that stands. Plain text may run into one quoted part, which ends the token.
 size_t ReadToken(std::string_view text, char stop, std::string& token) {
+  const auto ends_plain_text = [stop](char c) {
+    return c == '"' || c == '\'' || c == ';' || c == stop;
+  };
   token.clear();
   char quote = 0;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -29,7 +32,9 @@ size_t ReadToken(std::string_view text, char stop, std::string& token) {
         token = std::string(TrimmedView(token));
         return i;
       } else {
-        token += c;
+        const size_t begin = i;
+        while (i + 1 < text.size() && !ends_plain_text(text[i + 1])) ++i;
+        token += text.substr(begin, i + 1 - begin);
       }
     } else if (c == '\\') {
       if (++i < text.size()) token += text[i];

@@ -1,6 +1,7 @@
 #include "foundation/text/scramble.h"
 
 #include <algorithm>
+#include <array>
 
 #include "platform/random.h"
 
@@ -25,11 +26,13 @@ int ValueOf(char letter) {
   return value == kAlphabet.npos ? -1 : static_cast<int>(value);
 }
 
-int InverseOf(int multiplier) {
-  int inverse = 1;
-  while (multiplier * inverse % kModulus != 1) ++inverse;
-  return inverse;
-}
+constexpr auto kInverses = [] {
+  std::array<int, kKeys> inverses{};
+  for (int key = 0; key < kKeys; ++key) {
+    while (kMultipliers[key] * ++inverses[key] % kModulus != 1) continue;
+  }
+  return inverses;
+}();
 
 }  // namespace
 
@@ -67,8 +70,7 @@ bool UnscrambleText(HString& out, std::string_view scrambled, int* start) {
   for (size_t i = 0; i < scrambled.size() - 2; ++i, key = (key + 1) % kKeys) {
     const int value = ValueOf(scrambled[i]);
     if (value < 0) return false;
-    const int character =
-        (value + kModulus - kAddends[key]) * InverseOf(kMultipliers[key]) % kModulus - 1 + '0';
+    const int character = (value + kModulus - kAddends[key]) * kInverses[key] % kModulus - 1 + '0';
     const auto* digit = std::find(kDigits, kDigits + 16, character);
     if (digit == kDigits + 16) return false;
     sum += character;

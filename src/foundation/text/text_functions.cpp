@@ -1,7 +1,9 @@
 #include "foundation/text/text_functions.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
+#include <span>
 #include <utility>
 
 #include "foundation/text/character_references.h"
@@ -18,31 +20,42 @@ struct Escape {
   char byte;
   std::string_view text;
 };
-constexpr Escape kHtmlEscapes[] = {
+// With a mark for each of their bytes, since nearly all bytes are none.
+struct Escapes {
+  std::span<const Escape> rows;
+  std::array<bool, 256> bytes{};
+
+  constexpr explicit Escapes(std::span<const Escape> table) : rows(table) {
+    for (const Escape& escape : table) bytes[static_cast<uint8_t>(escape.byte)] = true;
+  }
+};
+constexpr Escape kHtmlRows[] = {
     {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#39;"},
 };
-constexpr Escape kXmlAttributeEscapes[] = {
+constexpr Escapes kHtmlEscapes(kHtmlRows);
+constexpr Escape kXmlAttributeRows[] = {
     {'&', "&amp;"}, {'<', "&lt;"},   {'>', "&gt;"},   {'"', "&quot;"},
     {'\t', "&#9;"}, {'\n', "&#10;"}, {'\r', "&#13;"}, {' ', "&#32;"},
 };
-constexpr Escape kJavaScriptEscapes[] = {
+constexpr Escapes kXmlAttributeEscapes(kXmlAttributeRows);
+constexpr Escape kJavaScriptRows[] = {
     {'\\', "\\\\"},   {'"', "\\\""},    {'\'', "\\'"},    {'\r', ""},       {'\n', "\\n"},
     {'/', "\\u002f"}, {'<', "\\u003c"}, {'>', "\\u003e"}, {'&', "\\u0026"},
 };
-constexpr Escape kPlainAddressEscapes[] = {
+constexpr Escapes kJavaScriptEscapes(kJavaScriptRows);
+constexpr Escape kPlainAddressRows[] = {
     {'/', "_"}, {'\\', "_"}, {'?', "_"}, {'"', "_"}, {'%', "%25"}, {'#', "%23"},
 };
+constexpr Escapes kPlainAddressEscapes(kPlainAddressRows);
 
 // Copies the text, runs at a time, with the bytes of the table replaced.
-HString EscapeBytes(std::string_view text, std::span<const Escape> escapes) {
+HString EscapeBytes(std::string_view text, const Escapes& escapes) {
   HString result(static_cast<int>(text.size()) + 1);
   size_t copied = 0;
   for (size_t i = 0; i < text.size(); ++i) {
-    const auto escape = std::find_if(escapes.begin(), escapes.end(),
-                                     [&](const Escape& e) { return e.byte == text[i]; });
-    if (escape == escapes.end()) continue;
+    if (!escapes.bytes[static_cast<uint8_t>(text[i])]) continue;
     result.Append(text.substr(copied, i - copied));
-    result.Append(escape->text);
+    result.Append(std::ranges::find(escapes.rows, text[i], &Escape::byte)->text);
     copied = i + 1;
   }
   result.Append(text.substr(copied));

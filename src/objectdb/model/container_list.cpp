@@ -28,8 +28,14 @@ void HContainerList::SetProperty(const char* name, const HValue& value) {
 }
 
 int32_t HContainerList::Find(uint32_t oid) const {
+  // Whoever has asked for a member often asks again.
+  if (last_found_ < items_.size() && items_[last_found_].GetOID() == oid) {
+    return static_cast<int32_t>(last_found_);
+  }
   const auto found = std::ranges::find(items_, oid, &HCollectionItem::GetOID);
-  return found != items_.end() ? static_cast<int32_t>(found - items_.begin()) : -1;
+  if (found == items_.end()) return -1;
+  last_found_ = static_cast<size_t>(found - items_.begin());
+  return static_cast<int32_t>(last_found_);
 }
 
 int32_t HContainerList::FindNear(uint32_t oid, int32_t place) const {

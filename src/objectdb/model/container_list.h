@@ -110,6 +110,7 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
 
   std::vector<HCollectionItem> items_;
   HListCursor cursor_;
+  mutable size_t last_found_ = 0;
   bool reverse_ = false;
 };
 

@@ -200,13 +200,16 @@ void WriteHtmlInputWithName(HtmlInput kind, std::string_view name, int64_t numbe
 }
 
 void WriteHtmlOption(std::string_view value, const char* label, bool selected) {
-  WriteHtmlTagStart("option");
-  if (label) WriteHtmlValueAttribute(value);
-  if (selected) WriteOutput(" selected");
-  WriteHtmlTagEnd();
-  WriteHtmlEscaped(label ? label : value);
-  WriteHtmlEndTag("option");
-  WriteOutput("\n");
+  std::string html = "<option";  // in one piece: the lists of a date have 60 of them
+  if (label) {
+    html += " value=\"";
+    AppendEscaped(html, value, {});
+    html += '"';
+  }
+  html += selected ? " selected>" : ">";
+  AppendEscaped(html, label ? label : value, {});
+  html += "</option>\n";
+  WriteOutput(html);
 }
 
 void WriteYearSelect(std::string_view name, const HDate& date, bool empty_entry, int32_t first_year,
