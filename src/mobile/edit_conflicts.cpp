@@ -18,10 +18,9 @@
 namespace {
 
 constexpr char kDraftMarker[] = "Marker";
-// Of each field in a marker. Behind a letter, with which the marker is no number.
+// A marker begins with a letter, with which it is no number. Then come the digests of its fields.
+constexpr const char* kMarkerStart = "m";
 constexpr int32_t kDigestLength = 8;
-// In place of a part that a marker lacks, because it was made of fewer fields.
-constexpr const char* kUnknown = "--------";
 
 using Values = std::vector<HValue>;
 
@@ -73,8 +72,9 @@ HString Describe(const HValue& value) {
   return text;
 }
 
-// The order of a list's values says nothing: a form sends them in its own. The name keeps the parts
-// of two markers apart that have other fields.
+// The order of a list's values says nothing: a form sends them in its own. By the name a digest is
+// found in a marker that was made of other fields, such as those of the series that an event has
+// left.
 HString MakeDigest(const HString& name, const Values& values) {
   std::vector<HString> texts;
   for (const HValue& value : values) {
@@ -86,14 +86,23 @@ HString MakeDigest(const HString& name, const Values& values) {
   return Md5Hex(all.View()).Left(kDigestLength);
 }
 
-// A cleared box sends nothing, also where a 0 is stored.
-bool IsDigestOf(const HString& digest, const HString& name, const Values& values) {
+bool Holds(const HString& marker, const HString& digest) {
+  for (int32_t i = 1; i < marker.GetLength(); i += kDigestLength) {
+    if (marker.Mid(i, kDigestLength) == digest) return true;
+  }
+  return false;
+}
+
+// Whether the marker says of a field that it had these values. A cleared box sends nothing, also
+// where a 0 is stored.
+bool Says(const HString& marker, const HString& name, const Values& values) {
   const bool is_empty = std::ranges::all_of(values, &HValue::IsEmpty);
-  return digest == MakeDigest(name, values) || (is_empty && digest == MakeDigest(name, {0}));
+  return Holds(marker, MakeDigest(name, values)) ||
+         (is_empty && Holds(marker, MakeDigest(name, {0})));
 }
 
 HString MakeMarker() {
-  HString marker = "m";
+  HString marker = kMarkerStart;
   for (const WatchedField& field : GetFields()) marker += MakeDigest(field.name, field.values);
   return marker;
 }
@@ -164,18 +173,20 @@ std::optional<Values> JoinParts(const WatchedField& field, Find find) {
   return all;
 }
 
-// What a change means for a form or a draft that has these values, or nothing, for the field.
-FieldChange Judge(const HString& name, const HString& shown, const HString& stored,
+// What has become of a field since `marker` was made, for a form or a draft that has these values
+// of it, or nothing.
+FieldChange Judge(const HString& marker, const HString& name, const HString& stored,
                   const std::optional<Values>& edited) {
+  if (Holds(marker, stored)) return FieldChange::kNone;
   if (!edited) return FieldChange::kDiffers;
-  if (IsDigestOf(stored, name, *edited)) return FieldChange::kNone;
-  return IsDigestOf(shown, name, *edited) ? FieldChange::kTaken : FieldChange::kDiffers;
+  if (Says(kMarkerStart + stored, name, *edited)) return FieldChange::kNone;
+  return Says(marker, name, *edited) ? FieldChange::kTaken : FieldChange::kDiffers;
 }
 
 struct Comparison {
   bool has_moved = false;
-  // As if the form had been shown now, but for the fields that differ.
-  HString marker = "m";
+  // As if the form had been shown now, but without the fields that differ: they do so until saved.
+  HString marker = kMarkerStart;
 };
 
 // `find_edited` answers what the form or the draft has for a field, and `take` replaces it by what
@@ -184,15 +195,11 @@ template <class FindEdited, class Take>
 Comparison Compare(const HString& marker, FindEdited find_edited, Take take) {
   Comparison result;
   for (WatchedField& field : GetFields()) {
-    const HString part = marker.Mid(result.marker.GetLength(), kDigestLength);
-    const HString shown = part.IsEmpty() ? HString(kUnknown) : part;
     const HString stored = MakeDigest(field.name, field.values);
-    field.change = shown == stored
-                       ? FieldChange::kNone
-                       : Judge(field.name, shown, stored, JoinParts(field, find_edited));
+    field.change = Judge(marker, field.name, stored, JoinParts(field, find_edited));
     if (field.change == FieldChange::kTaken) take(field);
     result.has_moved |= field.change != FieldChange::kNone;
-    result.marker += field.change == FieldChange::kDiffers ? shown : stored;
+    if (field.change != FieldChange::kDiffers) result.marker += stored;
   }
   return result;
 }
@@ -240,7 +247,8 @@ bool HasDraftMoved(HObject& draft) {
   };
   const auto take = [&](const WatchedField& field) { TakeIntoDraft(draft, field); };
   const Comparison result = Compare(marker, find, take);
-  if (result.has_moved) draft.SetProperty(kDraftMarker, result.marker);
+  if (result.marker != marker) draft.SetProperty(kDraftMarker, result.marker);
+  GetPageState<Watch>().is_told |= result.has_moved;
   return result.has_moved;
 }
 

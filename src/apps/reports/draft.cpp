@@ -66,8 +66,10 @@ void SetMembersAndCompanies(HReport& draft, const HProperties& form) {
   for (const uint32_t id : companies) AddCompanyUsersToNotify(notify, *AddressLogic::FindCard(id));
 }
 
+HString GetOriginKey(uint32_t item_id) { return HString::Formatted("%s%lu", kFileOrigin, item_id); }
+
 void SetFileOrigin(HReport& draft, uint32_t item_id, const HValue& origin) {
-  draft.SetProperty(HString::Formatted("%s%lu", kFileOrigin, item_id).GetText(), origin);
+  draft.SetProperty(GetOriginKey(item_id).GetText(), origin);
 }
 
 void SetAnswers(HReport& draft, const HProperties& form, const HMultiPart& uploads) {
@@ -109,6 +111,10 @@ void CheckTimes(HReport& draft, ItemUse use) {
 }  // namespace
 
 namespace reports {
+
+bool HasCopiedFile(HReport& draft, uint32_t item_id, const HValue& file_id) {
+  return file_id.GetDWord() != 0 && draft.GetProperty(GetOriginKey(item_id).GetText()) == file_id;
+}
 
 std::vector<uint32_t> KeepCompanies(std::vector<uint32_t> ids) {
   std::erase_if(ids, [](uint32_t id) { return !AddressLogic::FindCard(id); });

@@ -26,6 +26,8 @@ inline constexpr char kSavedDraftId[] = "rDID";
 // kOwnFile once the user has uploaded or removed one.
 inline constexpr char kFileOrigin[] = "File";
 inline constexpr char kOwnFile[] = "own";
+// Whether that is the file which the draft has copied and still has.
+bool HasCopiedFile(HReport& draft, uint32_t item_id, const HValue& file_id);
 // The group whose people the pages offer.
 inline constexpr char kChosenGroup[] = "CGID";
 

@@ -38,6 +38,16 @@ void TakeContent(HReport& draft, const FormItems& items, HReport& report) {
   Answers::OfReport(report).TakeFrom(Answers::OfDraft(draft), items, FileUse::kMove);
 }
 
+// The report's own file stays where the draft still has the copy of it, so that links to it go on
+// leading there, and nobody takes it for another one.
+void TakeEditedContent(HReport& draft, HReport& report) {
+  FormItems items = ListItemsOf(report);
+  std::erase_if(items, [&](const FormItem& item) {
+    return item.is_file && HasCopiedFile(draft, item.id, report.GetValueAt(item.id));
+  });
+  TakeContent(draft, items, report);
+}
+
 // Replaces the entries of a list by those that the draft names. A draft cannot name who has left or
 // a company whose card is gone, so these stay at the end, with their names of that day.
 template <class Names, class Append>
@@ -165,7 +175,7 @@ bool Modify(uint32_t report_id) {
   StampEdit(report);
   report.SetProperty(kVersion, notify::GetNow());
   report.SetProperty(kPrivate, TrueOrEmpty(draft.IsPrivate()));
-  TakeContent(draft, ListItemsOf(report), report);
+  TakeEditedContent(draft, report);
   GetReportCalendar().ChangeKey(old_date, report_id, GetDate(report));
   TakeCompanies(draft, old_date, report);
   TakeMembers(draft, report);

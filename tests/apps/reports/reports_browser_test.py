@@ -126,6 +126,7 @@ class PagesTest(unittest.TestCase):
     def test_a_change_keeps_what_it_does_not_touch(self):
         self.taro.open("reports/list")
         before = self.taro.follow("新システムのご提案").text
+        attachment = next(link for text, link in self.taro.page.links if "提案の要点.txt" in text)
         self.taro.follow("変更")
         self.taro.submit("Begin")
         self.taro.submit("Next", Partner="購買部 新井様")
@@ -133,6 +134,25 @@ class PagesTest(unittest.TestCase):
         self.assertIn("新井様", after)
         kept = lambda text: text[text.index("参加者"):text.index("作成:")]
         self.assertEqual(kept(after), kept(before))
+        self.assertIn("費用".encode(), self.taro.send(attachment).body)
+
+    def test_a_company_whose_card_is_gone_makes_no_draft_differ(self):
+        self.taro.open("reports/list")
+        report = self.taro.follow("新システムのご提案").request.arguments()["RID"]
+        self.site.run_job(f'% System.ChangeDatabaseMode("Report", "rw")\n% for Each in Report.Reports[{report}].Companies\n'
+                          '%   set Each.CID = 999999\n%   set Each.Name = "閉店した商店"\n% end\n')
+        colleague = sites.Phone(self.site).log_in("misaki")
+        for phone in self.taro, colleague:
+            phone.open("reports/start&RID=" + report)
+            phone.submit("Begin")
+        colleague.submit("PickCompanies")
+        colleague.submit("Save", SCID=Label("北斗精機"))
+        colleague.submit("Next")
+        colleague.submit("Save")
+        self.assertRegex(colleague.page.text, "北斗精機.*閉店した商店")
+        self.taro.submit("Next", Partner="新井様")
+        self.assertNotIn("保存されている内容", self.taro.page.text)
+        self.assertRegex(self.taro.submit("Save").text, "北斗精機.*閉店した商店.*新井様")
 
     def test_the_list_goes_back_from_a_day(self):
         year = datetime.date.today().year - 1

@@ -144,13 +144,34 @@ class PagesTest(unittest.TestCase):
             taro.submit("Next", Detail=days)
             other_phone.open(f"schedule/comment&EID={series_id}&Date={day(number)}")
             other_phone.submit("Save", Data="先に")
-            taro.submit("Save")
-            if "まだ保存していません" in taro.page.text:
-                taro.submit("Save")
-            self.assertIn("予定を保存しました", taro.page.text)
+            # A comment is no change, also where it makes the day an event of its own.
+            self.assertIn("予定を保存しました", taro.submit("Save").text)
             self.assertEqual("この日の予定は変わりません" in taro.page.text, days != "this")
             self.assertIn(days, taro.open(f"schedule/day&Date={day(changed)}").text)
             self.assertNotIn(days, taro.open(f"schedule/day&Date={day(kept)}").text)
+
+    def test_the_days_and_hours_of_a_draft_follow_its_event(self):
+        taro, misaki = self.phone("taro"), self.phone("misaki")
+        for title, days in ("展示会の打ち合わせ", {}), ("営業定例", {"Apply": "all"}):
+            with self.subTest(title=title):
+                taro.open("schedule/search&Text=" + title)
+                taro.follow(title)
+                event = taro.page.request
+                taro.follow("変更")
+                taro.follow("まとめて変更")
+                taro.submit("Next", {"SetTime.Hour": 6})
+                taro.submit("Next")
+                confirmation = taro.page.request
+                older = taro.follow("日時を変える")
+                misaki.send(event)
+                misaki.follow("変更")
+                misaki.submit("Save", {"EndTime.Hour": 21}, **days)
+                taro.send(confirmation)
+                self.assertIn("ほかの人が変更した内容です", taro.page.text)
+                taro.follow("日時を変える")
+                taro.submit("Next")
+                taro.page = older  # as a browser's way back shows it
+                self.assertIn("7:00～21:00", taro.submit("Next", {"SetTime.Hour": 7}).text)
 
     def test_a_change_to_all_days_outlives_that_of_their_weekday(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
