@@ -8,6 +8,7 @@
 #include "foundation/page_state.h"
 #include "foundation/text/digest.h"
 #include "foundation/values/vector.h"
+#include "mobile/sent_forms.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/record.h"
 #include "server/arguments.h"
@@ -86,6 +87,8 @@ HString MakeDigest(const HString& name, const Values& values) {
   return Md5Hex(all.View()).Left(kDigestLength);
 }
 
+bool IsEmpty(const Values& values) { return std::ranges::all_of(values, &HValue::IsEmpty); }
+
 bool Holds(const HString& marker, const HString& digest) {
   for (int32_t i = 1; i < marker.GetLength(); i += kDigestLength) {
     if (marker.Mid(i, kDigestLength) == digest) return true;
@@ -96,9 +99,8 @@ bool Holds(const HString& marker, const HString& digest) {
 // Whether the marker says of a field that it had these values. A cleared box sends nothing, also
 // where a 0 is stored.
 bool Says(const HString& marker, const HString& name, const Values& values) {
-  const bool is_empty = std::ranges::all_of(values, &HValue::IsEmpty);
   return Holds(marker, MakeDigest(name, values)) ||
-         (is_empty && Holds(marker, MakeDigest(name, {0})));
+         (IsEmpty(values) && Holds(marker, MakeDigest(name, {0})));
 }
 
 HString MakeMarker() {
@@ -107,9 +109,10 @@ HString MakeMarker() {
   return marker;
 }
 
+// With what the form itself has stored already: whoever goes back to it knows that.
 HString GetSentMarker() {
-  return IsFromForm(kFormMarker) ? HCGIArgs::GetInstance().GetValue(kFormMarker).GetString()
-                                 : HString();
+  if (!IsFromForm(kFormMarker)) return {};
+  return HCGIArgs::GetInstance().GetValue(kFormMarker).GetString() + FindKeptForForm();
 }
 
 // Nothing for a field that the form has not shown.
@@ -204,6 +207,18 @@ Comparison Compare(const HString& marker, FindEdited find_edited, Take take) {
   return result;
 }
 
+// The form is about to store what it has sent.
+void KeepSentValues() {
+  HString digests;
+  for (const WatchedField& field : GetFields()) {
+    const std::optional<Values> values = JoinParts(field, FindSentValues);
+    if (!values) continue;
+    digests += MakeDigest(field.name, *values);
+    if (IsEmpty(*values)) digests += MakeDigest(field.name, {0});
+  }
+  KeepForForm(digests);
+}
+
 }  // namespace
 
 void WatchField(const HString& name, const HValue& stored) {
@@ -234,7 +249,9 @@ bool HasFormMoved() {
   const auto take = [](const WatchedField& field) {
     for (const HString& part : field.parts) ForgetSent(part);
   };
-  return GetPageState<Watch>().is_told = Compare(marker, FindSentValues, take).has_moved;
+  const bool has_moved = Compare(marker, FindSentValues, take).has_moved;
+  if (!has_moved) KeepSentValues();
+  return GetPageState<Watch>().is_told = has_moved;
 }
 
 void MarkDraft(HObject& draft) { draft.SetProperty(kDraftMarker, GetFormMarker()); }

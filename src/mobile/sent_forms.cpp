@@ -17,6 +17,8 @@ constexpr const char* kAnswer = "_Answer";
 constexpr const char* kUsedNumbers = "_Numbers";  // each with a blank behind it
 constexpr int32_t kNumberLength = 8;
 constexpr int32_t kKnownNumbers = 100;
+constexpr const char* kKeptTexts = "_Kept";  // each behind its number, the latest first
+constexpr int32_t kMostKept = 8000;
 
 struct PressedButton {
   bool sends = false;
@@ -75,6 +77,21 @@ HString FindAnswer() {
   if (answer.IsEmpty()) return answer;
   const HString digest = MakeFormDigest() + " ";
   return answer.View().starts_with(digest.View()) ? answer.MidFrom(digest.GetLength()) : HString();
+}
+
+void KeepForForm(const HString& text) {
+  HSession* session = GetCurrentSystem().GetSession();
+  const HString number = GetNumber();
+  if (!session || number.IsEmpty()) return;
+  const HString kept = number + text + " " + GetSessionText(kKeptTexts);
+  session->GetValues().SetProperty(kKeptTexts, kept.Left(kMostKept));
+}
+
+HString FindKeptForForm() {
+  const HString number = GetNumber();
+  const HString kept = GetSessionText(kKeptTexts);
+  const int place = number.IsEmpty() ? -1 : kept.Find(number.GetText());
+  return place < 0 ? HString() : kept.MidFrom(place + number.GetLength()).SpanExcluding(" ");
 }
 
 bool WasFormSent() {

@@ -201,6 +201,19 @@ class PageKitTest(unittest.TestCase):
         hana.submit("Save", Title="four")
         self.assertIn("保存しました", taro.submit("Save", Title="four").text)
 
+    def test_going_back_to_a_saved_form_warns_of_all_but_what_that_form_has_stored(self):
+        (self.pages / "shared.html").write_text(SHARED)
+        hana, taro = Phone(self.site).log_in("hana"), self.phone
+        other_window, form = taro.open("shared"), taro.open("shared")
+        for page, title, urgent, is_warned in ((form, "one", Label("Urgent"), False), (form, "two", [], False),
+                                               (other_window, "three", [], True), (form, "four", [], False)):
+            taro.page = page  # as a browser's way back shows it
+            self.assertEqual("まだ保存していません" in taro.submit("Save", Title=title, Urgent=urgent).text, is_warned, title)
+        hana.open("shared")
+        hana.submit("Save", Title="five")
+        taro.page = form
+        self.assertIn("保存されている内容: five", taro.submit("Save", Title="six").text)
+
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):
             page = self.phone.submit(button, Urgent=ticked)
