@@ -19,6 +19,9 @@
 namespace {
 
 constexpr char kDraftMarker[] = "Marker";
+// The numbers of the forms that have filled it.
+constexpr char kDraftForms[] = "MarkerForms";
+constexpr int32_t kMostDraftForms = 100;
 // A marker begins with a letter, with which it is no number. Then come the digests of its fields.
 constexpr const char* kMarkerStart = "m";
 constexpr int32_t kDigestLength = 8;
@@ -135,6 +138,12 @@ Values GetDraftValues(HObject& draft, const HString& name) {
   return {draft.GetProperty(name.GetText())};
 }
 
+auto FindIn(HObject& draft) {
+  return [&draft](const HString& name) -> std::optional<Values> {
+    return GetDraftValues(draft, name);
+  };
+}
+
 // The field then shows what is stored.
 void ForgetSent(const HString& name) {
   HProperties others;
@@ -207,16 +216,17 @@ Comparison Compare(const HString& marker, FindEdited find_edited, Take take) {
   return result;
 }
 
-// The form is about to store what it has sent.
-void KeepSentValues() {
+// The same of what `find_edited` answers, which is about to be stored.
+template <class FindEdited>
+HString MakeOwnMarker(FindEdited find_edited) {
   HString digests;
   for (const WatchedField& field : GetFields()) {
-    const std::optional<Values> values = JoinParts(field, FindSentValues);
+    const std::optional<Values> values = JoinParts(field, find_edited);
     if (!values) continue;
     digests += MakeDigest(field.name, *values);
     if (IsEmpty(*values)) digests += MakeDigest(field.name, {0});
   }
-  KeepForForm(digests);
+  return digests;
 }
 
 }  // namespace
@@ -250,23 +260,36 @@ bool HasFormMoved() {
     for (const HString& part : field.parts) ForgetSent(part);
   };
   const bool has_moved = Compare(marker, FindSentValues, take).has_moved;
-  if (!has_moved) KeepSentValues();
+  if (!has_moved) KeepForForm(GetSentFormNumber(), MakeOwnMarker(FindSentValues));
   return GetPageState<Watch>().is_told = has_moved;
 }
 
-void MarkDraft(HObject& draft) { draft.SetProperty(kDraftMarker, GetFormMarker()); }
+void BeginDraft(HObject& draft) {
+  draft.RemoveProperty(kDraftForms);
+  MarkDraft(draft);
+}
+
+void MarkDraft(HObject& draft) {
+  draft.SetProperty(kDraftMarker, GetFormMarker());
+  const HString forms = draft.GetProperty(kDraftForms).GetString() + " " + GetSentFormNumber();
+  draft.SetProperty(kDraftForms, forms.Right(kMostDraftForms));
+}
 
 bool HasDraftMoved(HObject& draft) {
   const HString marker = draft.GetProperty(kDraftMarker).GetString();
   if (marker.IsEmpty()) return false;
-  const auto find = [&](const HString& name) -> std::optional<Values> {
-    return GetDraftValues(draft, name);
-  };
   const auto take = [&](const WatchedField& field) { TakeIntoDraft(draft, field); };
-  const Comparison result = Compare(marker, find, take);
+  const Comparison result = Compare(marker, FindIn(draft), take);
   if (result.marker != marker) draft.SetProperty(kDraftMarker, result.marker);
   GetPageState<Watch>().is_told |= result.has_moved;
   return result.has_moved;
+}
+
+void KeepDraft(HObject& draft) {
+  HStringArray forms;
+  forms.AddSplit(draft.GetProperty(kDraftForms).GetString().View(), ' ');
+  const HString marker = MakeOwnMarker(FindIn(draft));
+  for (const HString& number : forms) KeepForForm(number, marker);
 }
 
 void CarryDraftMarker(HObject& draft) {

@@ -33,10 +33,13 @@ bool HasFormMoved();
 
 // Lets the draft remember what is stored now, or what the form has shown that begins it or that
 // fills it further.
+void BeginDraft(HObject& draft);
 void MarkDraft(HObject& draft);
 // The same question about a draft, for the page that shows the whole of it. What the user has left
 // as it was takes the value that is stored now, which counts as a step of the draft.
 bool HasDraftMoved(HObject& draft);
+// To be called before the draft is stored: who goes back to one of its forms knows what that was.
+void KeepDraft(HObject& draft);
 // Lets the page's forms, each a step of the draft, carry what it remembers. A step that comes from
 // an older form then hands back with its values what they were made from.
 void CarryDraftMarker(HObject& draft);

@@ -310,13 +310,9 @@ HValue WriteMarker(const HArgs&) {
   return HValue();
 }
 
-HValue MarkDraftOfPage(const HArgs& arguments) {
-  if (HObject* draft = arguments[0].GetObject()) MarkDraft(*draft);
-  return HValue();
-}
-
-HValue CarryMarker(const HArgs& arguments) {
-  if (HObject* draft = arguments[0].GetObject()) CarryDraftMarker(*draft);
+template <auto kOperation>
+HValue DoWithDraft(const HArgs& arguments) {
+  if (HObject* draft = arguments[0].GetObject()) kOperation(*draft);
   return HValue();
 }
 
@@ -430,8 +426,10 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"WatchValue", WatchValues},
     {"WatchTogether", WatchValuesTogether},
     {"WriteMarker", WriteMarker},
-    {"MarkDraft", MarkDraftOfPage},
-    {"CarryMarker", CarryMarker},
+    {"BeginDraft", DoWithDraft<BeginDraft>},
+    {"MarkDraft", DoWithDraft<MarkDraft>},
+    {"KeepDraft", DoWithDraft<KeepDraft>},
+    {"CarryMarker", DoWithDraft<CarryDraftMarker>},
     {"HasMoved", AskIfMoved},
     {"ChangeOf", DescribeChange},
     {"Stored",

@@ -26,7 +26,8 @@
 //   Watch(thing, names)            names what the page's forms change of a thing: fields, which are
 //                                  its members too or stand before theirs, "Subject UID=Users"
 //   WatchValue(field, value, ...)  the same for what no member tells
-//   WriteMarker(), MarkDraft(draft), HasMoved(), HasMoved(draft)  see mobile/edit_conflicts.h
+//   WriteMarker(), HasMoved(), BeginDraft(draft), MarkDraft(draft), CarryMarker(draft),
+//   HasMoved(draft), KeepDraft(draft)  see mobile/edit_conflicts.h
 //   ChangeOf(names)                "taken" or "differs" for fields that others have changed
 //   Stored(name, fallback)         the text that is stored for such a field
 //

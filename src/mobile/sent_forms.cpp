@@ -22,6 +22,7 @@ constexpr int32_t kMostKept = 8000;
 
 struct PressedButton {
   bool sends = false;
+  HString kept_texts = {};  // as in kKeptTexts
 };
 
 HString GetSessionText(const char* name) {
@@ -58,6 +59,10 @@ void RememberAnswer(const HString& target) {
   if (!session) return;
   const HString digest = MakeFormDigest();
   if (!digest.IsEmpty()) session->GetValues().SetProperty(kAnswer, digest + " " + target);
+  if (const HString& kept = GetPageState<PressedButton>().kept_texts; !kept.IsEmpty()) {
+    const HString all = kept + GetSessionText(kKeptTexts);
+    session->GetValues().SetProperty(kKeptTexts, all.Left(kMostKept));
+  }
   const HString number = GetNumber();
   const HString used = GetSessionText(kUsedNumbers);
   const bool is_new = !number.IsEmpty() && used.Find(number.GetText()) < 0;
@@ -79,12 +84,10 @@ HString FindAnswer() {
   return answer.View().starts_with(digest.View()) ? answer.MidFrom(digest.GetLength()) : HString();
 }
 
-void KeepForForm(const HString& text) {
-  HSession* session = GetCurrentSystem().GetSession();
-  const HString number = GetNumber();
-  if (!session || number.IsEmpty()) return;
-  const HString kept = number + text + " " + GetSessionText(kKeptTexts);
-  session->GetValues().SetProperty(kKeptTexts, kept.Left(kMostKept));
+HString GetSentFormNumber() { return GetNumber().SpanExcluding(" "); }
+
+void KeepForForm(const HString& number, const HString& text) {
+  if (!number.IsEmpty()) GetPageState<PressedButton>().kept_texts += number + " " + text + " ";
 }
 
 HString FindKeptForForm() {

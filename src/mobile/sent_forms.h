@@ -22,6 +22,8 @@ HString FindAnswer();
 // Whether a form of this number was carried out. To be asked for each button that sends or makes
 // something. The last hundred are known.
 bool WasFormSent();
-// Keeps a text without blanks for when this form comes again; the latest of some forms are known.
-void KeepForForm(const HString& text);
+// Keeps a text without blanks for when the form of that number comes again, if this one is carried
+// out. Only the latest are known.
+HString GetSentFormNumber();
+void KeepForForm(const HString& number, const HString& text);
 HString FindKeptForForm();

@@ -154,6 +154,16 @@ class PagesTest(unittest.TestCase):
         self.assertNotIn("保存されている内容", self.taro.page.text)
         self.assertRegex(self.taro.submit("Save").text, "北斗精機.*閉店した商店.*新井様")
 
+    def test_going_back_behind_a_saved_draft_begins_from_what_it_has_stored(self):
+        self.taro.open("reports/list")
+        self.taro.follow("新システムのご提案")
+        self.taro.follow("変更")
+        form = self.taro.submit("Begin")
+        for partner in "購買部 新井様", "購買部 荒井様":
+            self.taro.page = form  # as a browser's way back shows it
+            self.assertNotIn("保存されている内容", self.taro.submit("Next", Partner=partner).text)
+            self.assertIn(partner, self.taro.submit("Save").text)
+
     def test_the_list_goes_back_from_a_day(self):
         year = datetime.date.today().year - 1
         for day in 10, 20:
