@@ -1,9 +1,11 @@
-"""Two people write to each other and to the board, in real browsers."""
+"""Two people write to each other and to the board in real browsers, and one of them in two windows."""
 
 import datetime
 import unittest
 
+import sites
 from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
+from sites import Label
 
 
 class MessagesTest(BrowserTest):
@@ -55,6 +57,23 @@ class MessagesTest(BrowserTest):
 
     def test_on_feature_phones(self):
         self.send_confirm_and_answer(FEATURE_PHONE, "feature")
+
+
+class DraftTest(unittest.TestCase):
+    def test_a_draft_outlives_what_another_window_sends_or_keeps(self):
+        site = sites.Installation()
+        self.addCleanup(site.remove)
+        first, second = (sites.Phone(site).log_in("taro") for _ in range(2))
+        first.open("messages/write")
+        second.open("messages/write")
+        second.submit("Keep", Subject="長い相談", Data="三日かけた本文")
+        older = first.page
+        self.assertIn("送信しました", first.submit("Send", UID=Label("高橋"), Subject="別件").text)
+        first.page = older
+        self.assertIn("保存されている内容: 三日かけた本文", first.submit("Keep", Subject="控え", Data="短い本文").text)
+        self.assertIn(("Data", "三日かけた本文"), second.open("messages/write").forms[0].fields)
+        second.submit("Send", UID=Label("高橋"))
+        self.assertNotIn("長い相談", second.open("folders/index").text)
 
 
 if __name__ == "__main__":
