@@ -173,6 +173,24 @@ class PagesTest(unittest.TestCase):
                 taro.page = older  # as a browser's way back shows it
                 self.assertIn("7:00～21:00", taro.submit("Next", {"SetTime.Hour": 7}).text)
 
+    def test_the_members_of_a_draft_follow_its_event(self):
+        taro, misaki = self.phone("taro"), self.phone("misaki")
+        taro.open("schedule/day")
+        misaki.send(taro.follow("展示会の打ち合わせ").request)
+        taro.follow("変更")
+        taro.follow("まとめて変更")
+        taro.submit("Next")
+        taro.submit("Next")
+        taro.follow("設備を選ぶ")
+        taro.submit("Next", FID=Label("第1会議室"))
+        misaki.follow("変更")
+        misaki.follow("参加者・設備")
+        misaki.submit("Save", UID=[Label("山田"), Label("鈴木")], FID=Label("社用車"))
+        self.assertRegex(taro.submit("Save").text, "(?s)まだ保存していません.*第1会議室 保存されている内容: 社用車")
+        self.assertIn("保存されている内容: 社用車", taro.follow("設備を選ぶ").text)
+        taro.submit("Next", FID=[Label("第1会議室"), Label("社用車")])
+        self.assertRegex(taro.submit("Save").text, "第1会議室、社用車 参加者 山田 太郎、鈴木 次郎 ")
+
     def test_a_change_to_all_days_outlives_that_of_their_weekday(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
         misaki.open("schedule/search&Text=営業定例")
