@@ -202,13 +202,20 @@ struct Comparison {
 };
 
 // `find_edited` answers what the form or the draft has for a field, and `take` replaces it by what
-// is stored.
-template <class FindEdited, class Take>
-Comparison Compare(const HString& marker, FindEdited find_edited, Take take) {
+// is stored. The page shows the fields that `is_shown` names.
+template <class FindEdited, class Take, class IsShown>
+Comparison Compare(const HString& marker, FindEdited find_edited, Take take, IsShown is_shown) {
   Comparison result;
   for (WatchedField& field : GetFields()) {
     const HString stored = MakeDigest(field.name, field.values);
-    field.change = Judge(marker, field.name, stored, JoinParts(field, find_edited));
+    const std::optional<Values> edited = JoinParts(field, find_edited);
+    field.change = Judge(marker, field.name, stored, edited);
+    if (field.change == FieldChange::kTaken && !is_shown(field)) {
+      // The page that shows it takes it, and says so.
+      result.marker += MakeDigest(field.name, *edited);
+      field.change = FieldChange::kNone;
+      continue;
+    }
     if (field.change == FieldChange::kTaken) take(field);
     result.has_moved |= field.change != FieldChange::kNone;
     if (field.change != FieldChange::kDiffers) result.marker += stored;
@@ -259,7 +266,8 @@ bool HasFormMoved() {
   const auto take = [](const WatchedField& field) {
     for (const HString& part : field.parts) ForgetSent(part);
   };
-  const bool has_moved = Compare(marker, FindSentValues, take).has_moved;
+  const auto is_shown = [](const WatchedField&) { return true; };
+  const bool has_moved = Compare(marker, FindSentValues, take, is_shown).has_moved;
   if (!has_moved) KeepForForm(GetSentFormNumber(), MakeOwnMarker(FindSentValues));
   return GetPageState<Watch>().is_told = has_moved;
 }
@@ -275,11 +283,14 @@ void MarkDraft(HObject& draft) {
   draft.SetProperty(kDraftForms, forms.Right(kMostDraftForms));
 }
 
-bool HasDraftMoved(HObject& draft) {
+bool HasDraftMoved(HObject& draft, const std::vector<HString>& shown) {
   const HString marker = draft.GetProperty(kDraftMarker).GetString();
   if (marker.IsEmpty()) return false;
   const auto take = [&](const WatchedField& field) { TakeIntoDraft(draft, field); };
-  const Comparison result = Compare(marker, FindIn(draft), take);
+  const auto is_shown = [&](const WatchedField& field) {
+    return shown.empty() || std::ranges::find_first_of(field.parts, shown) != field.parts.end();
+  };
+  const Comparison result = Compare(marker, FindIn(draft), take, is_shown);
   if (result.marker != marker) draft.SetProperty(kDraftMarker, result.marker);
   GetPageState<Watch>().is_told |= result.has_moved;
   return result.has_moved;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "foundation/values/properties.h"
 #include "foundation/values/value.h"
 #include "objectdb/model/object.h"
@@ -11,7 +13,8 @@
 // each of these values as they were when the form was first shown. A form that is only shown again
 // keeps it. Before the page stores anything, it asks whether the values have moved. If so, the form
 // is shown once more, with a new marker: each field as it was typed, but for those that the sender
-// has left as he found them, which show what is stored now.
+// has left as he found them, which show what is stored now. What the same form has stored before is
+// no news to its sender: he may go back to it, mend a word and save it again.
 //
 // A draft, which several pages fill, keeps the marker from its beginning on.
 
@@ -31,13 +34,13 @@ HString GetFormMarker();
 // was first shown. A value that the form has too is no conflict.
 bool HasFormMoved();
 
-// Lets the draft remember what is stored now, or what the form has shown that begins it or that
+// Let the draft remember what is stored now, or what the form has shown that begins it or that
 // fills it further.
 void BeginDraft(HObject& draft);
 void MarkDraft(HObject& draft);
-// The same question about a draft, for the page that shows the whole of it. What the user has left
-// as it was takes the value that is stored now, which counts as a step of the draft.
-bool HasDraftMoved(HObject& draft);
+// The same question about a draft, for a page that shows these of its fields, or all. What the user
+// has left as it was takes the value that is stored now, which counts as a step of the draft.
+bool HasDraftMoved(HObject& draft, const std::vector<HString>& shown = {});
 // To be called before the draft is stored: who goes back to one of its forms knows what that was.
 void KeepDraft(HObject& draft);
 // Lets the page's forms, each a step of the draft, carry what it remembers. A step that comes from

@@ -272,6 +272,12 @@ HValue FindLongTitle(const HArgs&) {
   return HValue();
 }
 
+std::vector<HString> SplitNames(const HValue& text) {
+  HStringArray names;
+  names.AddSplit(text.GetString().View(), ' ');
+  return {names.begin(), names.end()};
+}
+
 // "Subject" names a field and the member of the thing that it changes, "UID=Users" each of the two.
 void WatchMember(const PageValue& thing, const HString& names) {
   const int equals = names.Find("=");
@@ -281,9 +287,7 @@ void WatchMember(const PageValue& thing, const HString& names) {
 
 HValue WatchMembers(const HArgs& arguments) {
   if (HObject* thing = arguments[0].GetObject()) {
-    HStringArray names;
-    names.AddSplit(arguments[1].GetString().View(), ' ');
-    for (const HString& name : names) WatchMember(PageValue(thing), name);
+    for (const HString& name : SplitNames(arguments[1])) WatchMember(PageValue(thing), name);
   }
   return HValue();
 }
@@ -318,14 +322,13 @@ HValue DoWithDraft(const HArgs& arguments) {
 
 HValue AskIfMoved(const HArgs& arguments) {
   HObject* const draft = arguments[0].GetObject();
-  return TrueOrEmpty(draft ? HasDraftMoved(*draft) : HasFormMoved());
+  return TrueOrEmpty(draft ? HasDraftMoved(*draft, SplitNames(arguments[1])) : HasFormMoved());
 }
 
 HValue DescribeChange(const HArgs& arguments) {
   FieldChange change = FieldChange::kNone;
-  HStringArray names;
-  names.AddSplit(arguments[0].GetString().View(), ' ');
-  for (const HString& name : names) change = std::max(change, GetFieldChange(name));
+  for (const HString& name : SplitNames(arguments[0]))
+    change = std::max(change, GetFieldChange(name));
   if (change == FieldChange::kNone) return HValue();
   return change == FieldChange::kTaken ? "taken" : "differs";
 }

@@ -27,7 +27,7 @@
 //                                  its members too or stand before theirs, "Subject UID=Users"
 //   WatchValue(field, value, ...)  the same for what no member tells
 //   WriteMarker(), HasMoved(), BeginDraft(draft), MarkDraft(draft), CarryMarker(draft),
-//   HasMoved(draft), KeepDraft(draft)  see mobile/edit_conflicts.h
+//   HasMoved(draft, names), KeepDraft(draft)  see mobile/edit_conflicts.h
 //   ChangeOf(names)                "taken" or "differs" for fields that others have changed
 //   Stored(name, fallback)         the text that is stored for such a field
 //
