@@ -14,13 +14,11 @@ namespace {
 
 using enum HDBFieldType;
 
-constexpr FieldTypes kNumberTypes{kNumber, kCalc};
-constexpr FieldTypes kTimeTypes{kDate, kTime, kDateTime, kTimeSpan, kTimeCalc};
-
 // Here and below the empty text means that the operand cannot be told.
-HString NameField(HTarget& root, uint32_t id, FieldTypes types) {
+HString NameField(HTarget& root, uint32_t id, FieldTrait wanted) {
   HDBField* field = FindLibraryField(root, id);
-  return field && types.Has(field->GetTypeCode()) ? field->GetProperty("Name").GetString() : "";
+  const bool counts = field && HasTrait(field->GetTypeCode(), wanted);
+  return counts ? field->GetProperty("Name").GetString() : "";
 }
 
 HString DescribeTimeConstant(std::string_view word, const HValue& constant) {
@@ -44,9 +42,11 @@ HString DescribeOperand(HTarget& root, HDBField& field, Formula& formula, size_t
   const HValue operand = formula.GetOperand(side);
   if (field.GetTypeCode() == kCalc) {
     return operand.IsEmpty() ? formula.GetProperty(HDBCalculator::kConstants[side]).GetString()
-                             : NameField(root, operand.GetDWord(), kNumberTypes);
+                             : NameField(root, operand.GetDWord(), FieldTrait::kIsNumber);
   }
-  if (operand.GetType() != HValue::kString) return NameField(root, operand.GetDWord(), kTimeTypes);
+  if (operand.GetType() != HValue::kString) {
+    return NameField(root, operand.GetDWord(), FieldTrait::kIsTime);
+  }
   return DescribeTimeConstant(operand.View(),
                               formula.GetProperty(HDBTimeCalculator::kConstants[side]));
 }
@@ -60,8 +60,9 @@ std::optional<HString> DescribeOperation(HTarget& root, HDBField& field, Formula
 }
 
 bool MayBeSummed(HTarget& root, HDBField& sum, HDBField& term) {
-  if (sum.GetTypeCode() == kCalc) return kNumberTypes.Has(term.GetTypeCode());
-  return kTimeTypes.Has(term.GetTypeCode()) && GetFieldValueKind(root, term) == kTimeSpan;
+  if (sum.GetTypeCode() == kCalc) return HasTrait(term.GetTypeCode(), FieldTrait::kIsNumber);
+  return HasTrait(term.GetTypeCode(), FieldTrait::kIsTime) &&
+         GetFieldValueKind(root, term) == kTimeSpan;
 }
 
 std::optional<HString> DescribeSum(HTarget& root, HDBField& field, Formula& formula) {

@@ -63,10 +63,60 @@ HValue SetDesigners(const HArgs& arguments) {
   return HValue();
 }
 
-// The others are reckoned, or take no text.
-constexpr FieldTypes kTypedTypes = {kString, kText,     kNumber,      kURL,  kBoolean,
-                                    kRadio,  kSelect,   kUser,        kDate, kDateTime,
-                                    kTime,   kTimeSpan, kCheckBoxList};
+void EnterPlain(HCGIArgs& request, HDBField& field, const HValue& value) {
+  request.SetValue(HString::Formatted("%lu", field.GetOID()), value);
+}
+
+void EnterTyped(HCGIArgs& request, HDBField& field, const HValue& value) {
+  request.SetValue(HString::Formatted("Text%lu", field.GetOID()), value.GetString());
+}
+
+void EnterTime(HCGIArgs& request, HDBField& field, const HValue& value) {
+  request.SetValue(HString::Formatted("Text%lu", field.GetOID()),
+                   *DBValueFromText(value.GetString().View(), kTime, OnBadText::kRaise));
+}
+
+// The numbers of the units that the field offers.
+void EnterSpan(HCGIArgs& request, HDBField& field, const HValue& value) {
+  const TimeSpanUnits offered = TimeSpanUnits::Of(field);
+  HArgs numbers;
+  SplitText(value.GetString(), ":", numbers);
+  int32_t next = 0;
+  for (const TimeUnit& unit : kTimeUnits) {
+    if (!(offered.*unit.is_chosen)) continue;
+    request.SetValue(HString::Formatted("%lu_%s", field.GetOID(), unit.name), numbers[next++]);
+  }
+  if (next != numbers.GetCount()) throw HQXException(kErrorInvalidSpan);
+}
+
+// The boxes are numbered in the order of the options; a text has the ticked ones.
+void EnterChoices(HCGIArgs& request, HDBField& field, const HValue& value) {
+  const std::vector<HValue> offered = ListOfferedChoices(field, {});
+  HArgs ticked;
+  SplitText(value.GetString(), ",", ticked);
+  for (int32_t i = 0; i < ticked.GetCount(); ++i) {
+    HString choice = ticked[i].GetString();
+    choice.Trim();
+    const auto found = std::ranges::find(offered, choice, &HValue::GetString);
+    if (found == offered.end()) throw HServerException(kErrorBadValue);
+    const auto number = static_cast<int32_t>(found - offered.begin()) + 1;
+    request.SetValue(HString::Formatted("%lu-%d", field.GetOID(), number), choice);
+  }
+}
+
+void RefuseValue(HCGIArgs&, HDBField&, const HValue&) { throw HServerException(kErrorBadValue); }
+
+// How a value becomes what a form sends. Some types are reckoned, or take no text.
+constexpr ByFieldType<void (*)(HCGIArgs& request, HDBField& field, const HValue& value)> kEntries({
+    {kString, EnterPlain},       {kText, EnterPlain},           {kNumber, EnterPlain},
+    {kURL, EnterPlain},          {kBoolean, EnterPlain},        {kRadio, EnterPlain},
+    {kSelect, EnterPlain},       {kUser, EnterPlain},           {kDate, EnterTyped},
+    {kTime, EnterTime},          {kDateTime, EnterTyped},       {kFile, RefuseValue},
+    {kImage, RefuseValue},       {kCalc, RefuseValue},          {kNumbering, RefuseValue},
+    {kTimeSpan, EnterSpan},      {kTimeCalc, RefuseValue},      {kRelation, RefuseValue},
+    {kAppAddress, RefuseValue},  {kAppFile, RefuseValue},       {kCountButton, RefuseValue},
+    {kCurTimeCalc, RefuseValue}, {kCheckBoxList, EnterChoices},
+});
 
 // A record's editor takes its values from the request. These must not meet the next record.
 class RecordForm {
@@ -77,58 +127,12 @@ class RecordForm {
   RecordForm& operator=(const RecordForm&) = delete;
 
   void Add(HDBField& field, const HValue& value) {
-    const uint32_t id = field.GetOID();
-    const HDBFieldType type = field.GetTypeCode();
-    const HString text = value.GetString();
-    request_.AddValue("IFID", id);
-    if (!kTypedTypes.Has(type)) {
-      throw HServerException(kErrorBadValue);
-    } else if (type == kTimeSpan) {
-      AddSpan(field, text);
-    } else if (type == kTime) {
-      Set("Text%lu", id, *DBValueFromText(text.View(), type, OnBadText::kRaise));
-    } else if (type == kDate || type == kDateTime) {
-      Set("Text%lu", id, text);
-    } else if (type == kCheckBoxList) {
-      AddChoices(field, text);
-    } else {
-      Set("%lu", id, value);
-    }
+    const auto* enter = kEntries.Find(field.GetTypeCode());
+    request_.AddValue("IFID", field.GetOID());
+    (enter ? *enter : RefuseValue)(request_, field, value);
   }
 
  private:
-  void Set(const char* format, uint32_t id, const HValue& value) {
-    request_.SetValue(HString::Formatted(format, id), value);
-  }
-
-  // The numbers of the units that the field offers.
-  void AddSpan(HDBField& field, const HString& text) {
-    const TimeSpanUnits offered = TimeSpanUnits::Of(field);
-    HArgs numbers;
-    SplitText(text, ":", numbers);
-    int32_t next = 0;
-    for (const TimeUnit& unit : kTimeUnits) {
-      if (!(offered.*unit.is_chosen)) continue;
-      request_.SetValue(HString::Formatted("%lu_%s", field.GetOID(), unit.name), numbers[next++]);
-    }
-    if (next != numbers.GetCount()) throw HQXException(kErrorInvalidSpan);
-  }
-
-  // The boxes are numbered in the order of the options; a text has the ticked ones.
-  void AddChoices(HDBField& field, const HString& text) {
-    const std::vector<HValue> offered = ListOfferedChoices(field, {});
-    HArgs ticked;
-    SplitText(text, ",", ticked);
-    for (int32_t i = 0; i < ticked.GetCount(); ++i) {
-      HString choice = ticked[i].GetString();
-      choice.Trim();
-      const auto found = std::ranges::find(offered, choice, &HValue::GetString);
-      if (found == offered.end()) throw HServerException(kErrorBadValue);
-      const auto number = static_cast<int32_t>(found - offered.begin()) + 1;
-      request_.SetValue(HString::Formatted("%lu-%d", field.GetOID(), number), choice);
-    }
-  }
-
   HCGIArgs& request_ = HCGIArgs::GetInstance();
   const HProperties before_{request_};
 };

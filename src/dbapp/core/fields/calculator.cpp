@@ -23,9 +23,8 @@ std::optional<double> GetNumericOperandValue(HTarget& root, HRecord& record, uin
   if (!field || !IsFieldBefore(root, operand, calculated)) return std::nullopt;
   const HValue value = record.GetValueAt(operand);
   const HDBFieldType type = field->GetTypeCode();
-  if (type != HDBFieldType::kNumber && (type != HDBFieldType::kCalc || value.IsEmpty())) {
-    return std::nullopt;
-  }
+  if (!HasTrait(type, FieldTrait::kIsNumber)) return std::nullopt;
+  if (type == HDBFieldType::kCalc && value.IsEmpty()) return std::nullopt;
   return DBRoundFieldNumber(value.GetDouble(), *field);
 }
 
@@ -41,9 +40,9 @@ bool HDBCalculator::IsValid() {
     if (!formula.IsComplete() || formula.IsCircular(*root)) return false;
     for (const uint32_t id : formula.ListOperandFields()) {
       HDBField* field = FindLibraryField(*root, id);
-      if (field && field->GetTypeCode() == HDBFieldType::kNumber) continue;
-      const bool is_calculated = field && field->GetTypeCode() == HDBFieldType::kCalc;
-      HDBCalculator* used = is_calculated ? GetFieldCalculator(*field) : nullptr;
+      if (!field || !HasTrait(field->GetTypeCode(), FieldTrait::kIsNumber)) return false;
+      if (field->GetTypeCode() != HDBFieldType::kCalc) continue;
+      HDBCalculator* used = GetFieldCalculator(*field);
       if (!used) return false;
       if (std::ranges::find(formulas, used) == formulas.end()) formulas.push_back(used);
     }
@@ -136,8 +135,8 @@ HDBCalculator& GetOrCreateFieldCalculatorById(HTarget& root, uint32_t field) {
 }
 
 bool IsNumericField(HDBField& field) {
-  if (field.GetTypeCode() != HDBFieldType::kCalc)
-    return field.GetTypeCode() == HDBFieldType::kNumber;
+  if (!HasTrait(field.GetTypeCode(), FieldTrait::kIsNumber)) return false;
+  if (field.GetTypeCode() != HDBFieldType::kCalc) return true;
   HDBCalculator* calculator = GetFieldCalculator(field);
   return calculator && calculator->IsValid();
 }

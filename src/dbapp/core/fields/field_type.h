@@ -123,6 +123,9 @@ enum class FieldTrait {
   kMayBeSummed,
   kGroupsTotals,
   kGroupsGraphs,
+  // Formulas calculate with it: as with a number, or as with a date, a time or a span.
+  kIsNumber,
+  kIsTime,
   // What the format of a column may set.
   kHasFont,       // size and style
   kHasColor,      // also a line below it
@@ -146,8 +149,9 @@ bool MayCopyType(HDBFieldType from, HDBFieldType to);
 
 // As what pages show its values: "Text", "Number", "Time", "TimeResult" and "CurrentTime" (of a
 // calculation), "Truth", "Choices", "Files", "Item" (of another application), "Related" or
-// "Presses". And by what a form enters them: "Text" for an input of its own, "Truth", "Choice",
-// "Choices" or "Files"; "" when it does not.
+// "Presses". And by what a form enters them: "Choice" or "Choices" among the field's options,
+// "Files", or for any other input, which commands/db/field_input.cpp writes, "Text" or "Truth"; ""
+// when it does not.
 const char* GetShownName(HDBFieldType type);
 const char* GetEnteredName(HDBFieldType type);
 // By what an order goes that a list has from such a field: "Text", "Size", "Time" or "Truth".

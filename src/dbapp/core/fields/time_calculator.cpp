@@ -62,7 +62,7 @@ HValue GetFieldValue(HTarget& root, HRecord& record, uint32_t id) {
   const HDBFieldType type = field ? field->GetTypeCode() : kUnknown;
   const HValue value = record.GetValueAt(id);
   if (type == kTimeSpan) return value.GetLong();
-  return FieldTypes{kDate, kTime, kDateTime, kTimeCalc}.Has(type) ? value : HValue();
+  return HasTrait(type, FieldTrait::kIsTime) ? value : HValue();
 }
 
 HDBFieldType GetOperationKind(HTarget& root, HDBTimeCalculator& calculator, HDBFieldType distance) {

@@ -103,8 +103,8 @@ HValue ReadRelatedValue(HRecord& related, HDBField& related_field) {
 }
 
 HValue ConvertRelatedValue(const HValue& value, HDBField& related_field, HDBField& field) {
-  constexpr FieldTypes kNumbers = {kNumber, kCalc};
-  if (field.GetTypeCode() == kNumber && kNumbers.Has(related_field.GetTypeCode())) {
+  if (field.GetTypeCode() == kNumber &&
+      HasTrait(related_field.GetTypeCode(), FieldTrait::kIsNumber)) {
     return DBRoundFieldNumber(value.GetDouble(), related_field);
   }
   return HDBValueConverterFactory::CreateConverter(related_field, field)->Convert(value);
