@@ -27,6 +27,11 @@ HValue ReadMention(const HArgs& arguments) {
   return HValue();
 }
 
+HValue ReadMentionOf(const HArgs& arguments) {
+  ReadNotificationsOfItem(arguments[0].GetString());
+  return HValue();
+}
+
 HValue Count(const HArgs& arguments) {
   const bool validate = arguments[0].GetLong() != 0;
   return CountNotifications(validate ? NotificationCheck::kValidate : NotificationCheck::kNone,
@@ -48,6 +53,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Read", Read},
     {"GetPrivateAlerts", GetAlerts},
     {"ReadMention", ReadMention},
+    {"ReadMentionOf", ReadMentionOf},
     {"Count", Count},
     {"ListNewest", ListNewest},
     {"ConfirmSimpleReplies", ConfirmSimpleReplies},

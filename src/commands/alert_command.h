@@ -9,6 +9,7 @@
 //                                          "Library" or "SimpleReply"; for any other name, or none,
 //                                          the notifications from outside
 //   ReadMention(application, id, sub_id)   moves the item's notifications into the history
+//   ReadMentionOf(item_key)                the same for the item of a key, such as "m-3-17-0-a"
 //   Count(validate, days)                  how many notified items wait; 0 days for all
 //   ListNewest()                           the ids of the newest notification of each item
 //   ConfirmSimpleReplies()                 none of the reactions to his items is new any more

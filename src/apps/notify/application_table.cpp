@@ -5,7 +5,7 @@
 namespace notify {
 
 Row& GetRow(Application application) {
-  static Row rows[static_cast<size_t>(Application::kExternal) + 1];
+  static Row rows[static_cast<size_t>(Application::kApplicationCount)];
   return rows[static_cast<size_t>(application)];
 }
 

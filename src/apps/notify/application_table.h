@@ -36,6 +36,7 @@ enum class Application {
   kMention,
   kSimpleReply,
   kExternal,
+  kApplicationCount,  // of those above
 };
 
 // Folds one alert into the data of its recipient, who is the user of this moment. It writes

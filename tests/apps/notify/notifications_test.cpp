@@ -5,6 +5,7 @@
 #include "apps/notify/history/histories.h"
 #include "apps/notify/lists/top_page.h"
 #include "apps/notify/notifications/counts.h"
+#include "apps/notify/notifications/kinds.h"
 #include "apps/notify/notifications/reading.h"
 #include "apps/notify/notifications/simple_replies.h"
 #include "apps/notify/office.h"
@@ -34,6 +35,16 @@ std::string Describe(HObject* object, const std::string& model) {
 }
 
 bool IsAlwaysValid(HObject&) { return true; }
+
+// Without these a notification would be neither counted nor kept once it is read.
+TEST(KindsOfNotification, HaveAnApplicationThatChecksAndRecordsThem) {
+  const Installation site(ListUsers({"taro"}));
+  site.Get("taro", [] {});
+  for (const notify::Kind& kind : notify::GetKinds()) {
+    EXPECT_TRUE(notify::GetRow(kind.application).is_valid) << kind.name;
+    EXPECT_TRUE(notify::GetRow(kind.application).add_notification_history) << kind.name;
+  }
+}
 
 TEST_F(Notifications, TellWhatTheirKeyAndLinesSay) {
   const struct {

@@ -1,5 +1,6 @@
 #include "apps/notify/history/histories.h"
 #include "apps/notify/notifications/external.h"
+#include "apps/notify/notifications/kinds.h"
 #include "apps/notify/notifications/simple_replies.h"
 #include "apps/notify/office.h"
 #include "support/phone.h"
@@ -77,6 +78,16 @@ TEST_F(NotifyPages, AReactionLeadsToItsItemAndIsNewUntilItIsConfirmed) {
   EXPECT_EQ(confirmed.find("新着"), confirmed.rfind("新着"));
 }
 
+TEST_F(NotifyPages, NameEachKindAndKnowThePageOfItsItems) {
+  site.Write("xn5/page/mobile/kind.html",
+             "% include \"_kit\"\n% Gate(\"Basic\")\n% include \"notify/_kit\"\n"
+             "[{{ ApplicationText(Letter) }}][{{ ItemTarget(Letter, 5, 6) }}]");
+  for (const notify::Kind& kind : notify::GetKinds()) {
+    const std::string page = phone.Get(std::string("p=kind&Letter=") + kind.letter).page;
+    EXPECT_THAT(page, testing::ContainsRegex("\\[[^]]+\\]\\[[^]]+\\]")) << kind.name;
+  }
+}
+
 TEST_F(NotifyPages, TheListIsPagedAndClearsWhatIsTickedButNoWorkflow) {
   for (int event = 1; event <= 16; ++event) {
     site.PassTime(1);
@@ -143,6 +154,9 @@ TEST_F(NotifyPages, TheHistoryLeadsToEachKindOfItem) {
       {kProject, "TID", "projects/task"},
       {kLibrary, "X", "db/record"},
   };
+  std::set<HistoryDataType> types = {kAgent, kNotify};
+  for (const auto& each : cases) types.insert(std::get<HistoryDataType>(each));
+  ASSERT_EQ(types.size(), static_cast<size_t>(kTypeCount)) << "a case is missing";
   site.Post("taro", [&] {
     for (const auto& [type, parameter, page] : cases) {
       HNoticeHistory& entry =

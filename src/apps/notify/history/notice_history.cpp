@@ -56,6 +56,8 @@ constexpr Named<HistoryDataType> kTypeTests[] = {
     {"IsNotify", HistoryDataType::kNotify},
     {"IsLibrary", HistoryDataType::kLibrary},
 };
+static_assert(std::size(kTypeTests) == static_cast<size_t>(HistoryDataType::kTypeCount),
+              "pages cannot ask for a type of entry");
 
 bool Is(const char* name, std::string_view wanted) { return name && IsSameName(name, wanted); }
 
@@ -215,7 +217,7 @@ HNoticeHistory& HNoticeHistoryList::AddHistory(const HistoryRecord& record) {
 }
 
 uint32_t HNoticeHistoryList::FindSameItem(const HistoryRecord& record) {
-  if (record.type > HistoryDataType::kLibrary) return 0;
+  if (record.type >= HistoryDataType::kTypeCount) return 0;
   for (HObject* entry : ListEntriesBackward(this)) {
     if (GetTypeOf(*entry) == record.type && IsSameItem(*entry, record)) return entry->GetOID();
   }

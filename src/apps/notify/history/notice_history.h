@@ -21,6 +21,7 @@ enum class HistoryDataType : int32_t {
   kAgent = 9,
   kNotify = 10,
   kLibrary = 11,
+  kTypeCount,  // of those above
 };
 
 // What had happened, "HistoryOperation". The numbers are stored. The board has two of them the

@@ -130,6 +130,22 @@ static_assert(std::ranges::all_of(kKinds,
                                   }),
               "a kind lacks its letter, a name, the id of its items or its module");
 
+constexpr Application kWithoutKind[] = {kFile, kMail, kMention, kSimpleReply, kExternal};
+
+consteval bool HasEachApplicationItsKind() {
+  for (int32_t code = 0; code < static_cast<int32_t>(kApplicationCount); ++code) {
+    const auto application = static_cast<Application>(code);
+    if (std::ranges::count(kKinds, application, &Kind::application) +
+            std::ranges::count(kWithoutKind, application) !=
+        1) {
+      return false;
+    }
+  }
+  return true;
+}
+static_assert(HasEachApplicationItsKind(),
+              "an application has neither a kind of notification nor stands among those without");
+
 template <class Predicate>
 const Kind* FindKindIf(Predicate matches) {
   const Kind* kind = std::ranges::find_if(kKinds, matches);

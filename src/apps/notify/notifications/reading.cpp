@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "apps/notify/notifications/item_key.h"
 #include "apps/notify/notifications/kinds.h"
 #include "apps/notify/notifications/registry.h"
 
@@ -26,6 +27,13 @@ void ReadMentionNotifications(const HString& application, uint32_t id, uint32_t 
     if (HObject* entry = list.GetByOID(entry_id)) {
       MoveNotificationToHistory(GetNotificationAppCode(application), list, *entry);
     }
+  }
+}
+
+void ReadNotificationsOfItem(const HString& item_key) {
+  const ItemKey key(item_key);
+  if (const Kind* kind = FindKind(key.GetLetter())) {
+    ReadMentionNotifications(kind->name, key.GetNumber(1), key.GetNumber(2));
   }
 }
 

@@ -20,6 +20,8 @@ class HObject;
 
 // The history gets the oldest first. What an application's builder throws ends the reading.
 void ReadMentionNotifications(const HString& application, uint32_t id, uint32_t sub_id = 0);
+// The same for the item of a key, such as "m-3-17-0-a".
+void ReadNotificationsOfItem(const HString& item_key);
 
 // The object ids of the item's notifications, the newest first. These make and change nothing.
 std::vector<uint32_t> FindNotifications(const HString& application, uint32_t id,
