@@ -94,8 +94,9 @@ void MovePersonsToBook(uint32_t book_id, std::span<const uint32_t> person_ids) {
     const uint32_t present = GetBookId(*person);
     if (present == book_id) continue;
     RequireWritableBookForMove(present);
-    // The public part passes as writable also for those who may not read it.
-    if (!CanReadBookOrRoot(present)) throw HQXException(kErrorCardNotReadable);
+    // The public part passes as writable also for those who may not read it. Private persons move
+    // nowhere, whoever asks.
+    if (!IsPrivate(*person)) RequireReadableCard(*person);
     if (FindCompanyOf(*person)) throw HQXException(kErrorPersonMovesWithCompany);
     SetPersonBook(book_id, present, *person);
   }

@@ -62,25 +62,8 @@ bool CanReadBookOrRoot(uint32_t book_id, uint32_t user_id) {
   return book && Allows(*book, kReads, user_id);
 }
 
-bool CanReadPerson(uint32_t person_id) {
-  HRecord* person = FindPersonCard(person_id);
-  if (!person || !IsPrivate(*person)) return true;
-  return FindLoginId() != 0 && person->GetProperty(kOwner).GetDWord() == FindLoginId();
-}
-
 bool CheckBookAccess(uint32_t book_id, int32_t level, uint32_t user_id) {
   return book_id == 0 || Allows(RequireBook(book_id), level, user_id);
-}
-
-bool CheckPersonAccess(uint32_t person_id, int32_t level, uint32_t user_id, PersonTest test) {
-  HRecord* person = FindPersonCard(person_id);
-  if (!person) return false;
-  const bool is_private = person->GetProperty(kPrivate).GetLong() == 1;
-  const bool is_his = is_private && person->GetProperty(kOwner).GetDWord() == user_id;
-  if (test == PersonTest::kOwner) return is_his;
-  if (test == PersonTest::kEither && is_his) return true;
-  const uint32_t book_id = GetBookId(*person);
-  return book_id ? CheckBookAccess(book_id, level, user_id) : !is_private;
 }
 
 bool IsBookWritable(uint32_t book_id) { return Allows(GetBookOrRoot(book_id), kManages); }

@@ -9,26 +9,21 @@ class HTarget;
 namespace AddressLogic {
 
 // The one rule for reading, which lists, searches, pages (as a card's "MayRead") and every change
-// ask: a private card is its owner's, and any other is for whom its book, or the public part, is
-// open.
+// ask, also those of other applications: a private card is its owner's, and any other is for whom
+// its book, or the public part, is open. A further condition belongs in here and nowhere else.
 bool MayReadCard(HTarget& card, uint32_t user_id = 0);
 // HQXException 15101 unless that rule allows it.
 void RequireReadableCard(HTarget& card);
 // The rule for the person or company of that id. An id that names no card hides nothing.
 bool AddressCardReadable(uint32_t card_id);
 
-// The two halves of the rule. False for an unknown book; true for an unknown person.
+// Whether a whole book, or the public part, is open: that says nothing of a single card. False for
+// an unknown book.
 bool CanReadBookOrRoot(uint32_t book_id, uint32_t user_id = 0);
-bool CanReadPerson(uint32_t person_id);
 
 // Whether the book gives him that level (an AccessLevel). The public part gives every level;
 // HQXException 15120 for an unknown book.
 bool CheckBookAccess(uint32_t book_id, int32_t level, uint32_t user_id);
-
-enum class PersonTest : int32_t { kOwner = 1, kBook = 2, kEither = 3 };
-// Whether the person is a private one of that user's (kOwner); whether he lies in a book that gives
-// the level, or is a public one in none (kBook). False for an unknown person.
-bool CheckPersonAccess(uint32_t person_id, int32_t level, uint32_t user_id, PersonTest test);
 
 // Changing the cards of a book needs full access to it.
 bool IsBookWritable(uint32_t book_id);

@@ -66,8 +66,8 @@ class HAddressPerson : public HRecord {
   const char* GetClassName() const override { return kClassName; }
 
   // Also "MayRead", for whether the visitor may read it; "Name" and "Yomi", of both their parts;
-  // "Readable", empty for another user's private card;
   // "TimeStamp", the last change to him or his company; and "SearchPerson", his search text.
+  // "Readable" is only a part of the rule for reading: empty for another user's private card.
   HValue GetProperty(const char* name) override;
 };
 

@@ -7,6 +7,7 @@
 #include "apps/address/queries.h"
 #include "apps/address/unreached/list_views.h"
 #include "apps/address/unreached/mail_draft.h"
+#include "apps/address/unreached/person_access.h"
 #include "apps/users/membership.h"
 #include "server/stored.h"
 #include "server/system.h"
