@@ -4,7 +4,6 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/records/record.h"
-#include "dbapp/schema/tasks/task_root.h"
 #include "server/arguments.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
@@ -64,7 +63,7 @@ void WriteOfferedUsers(HDBField& field) {
 }
 
 void WriteCreator(const FieldInput& input) {
-  if (!input.field.GetRelation(kTaskRootKey) || !input.record) return;
+  if (!input.field.IsUsedByTasks() || !input.record) return;
   const HString name = input.record->GetProperty(HDBRecord::kCreatorName).GetString();
   if (input.purpose == InputPurpose::kReuse || name.IsEmpty()) return;
   const HString caption = HCGIArgs::GetInstance().GetValue("RegisterCaption").GetString();

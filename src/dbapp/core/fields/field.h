@@ -28,6 +28,8 @@ class HDBField : public HTarget {
   static constexpr char kUsers[] = "UIDs";       // the users and groups that a User field offers
   static constexpr char kRelatedField[] = "RFID";
   static constexpr char kLookupRelation[] = "LookupRelation";
+  // The relation to the process management that uses it (schema/tasks).
+  static constexpr char kTaskRoot[] = "TaskRoot";
 
   using HTarget::HTarget;
   const char* GetClassName() const override { return kClassName; }
@@ -44,6 +46,7 @@ class HDBField : public HTarget {
   bool IsChangeableTo(std::string_view type_name);
   bool IsNecessary();
   bool IsNotDuplicate();
+  bool IsUsedByTasks() { return GetRelation(kTaskRoot); }
   int32_t GetDecimals() { return GetProperty("Decimal").GetLong(); }
 
   // The relation through which it takes its values from another library, or null.

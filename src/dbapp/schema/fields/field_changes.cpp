@@ -12,7 +12,6 @@
 #include "dbapp/core/records/record_rewrites.h"
 #include "dbapp/schema/fields/field_settings.h"
 #include "dbapp/schema/forms/form_view_changes.h"
-#include "dbapp/schema/tasks/task_root.h"
 #include "dbapp/schema/views/view_changes.h"
 #include "foundation/values/properties.h"
 #include "server/input.h"
@@ -151,7 +150,7 @@ void DeleteField(uint32_t library, uint32_t id) {
   HTarget& root = GetLibraryRoot(library);
   HDBField& field = GetField(root, id);
   SetDBTimeStamp(root);
-  if (field.GetRelation(kTaskRootKey)) return;
+  if (field.IsUsedByTasks()) return;
 
   const std::vector<uint32_t> dependents = CollectDependentCalcFields(root, id);
   if (field.GetTypeCode() == kFile) {

@@ -18,7 +18,7 @@ class HValue;
 
 namespace dbapp {
 
-// The root's child, and what a linked field calls its relation back to it.
+// The root's child.
 inline constexpr char kTaskRootKey[] = "TaskRoot";
 
 // Relations of the task root to fields.

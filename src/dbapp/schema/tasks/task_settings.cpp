@@ -38,7 +38,7 @@ void LinkTaskField(HTarget& root, const char* name, uint32_t id, HDBFieldType ty
   if (id == 0) return;
   HDBField& field = GetField(root, id);
   if (field.GetTypeCode() != type) throw HServerException(kErrorObjectMissing);
-  GetTaskRoot(root).CreateRelation(name, &field, kTaskRootKey, kOneToOne);
+  GetTaskRoot(root).CreateRelation(name, &field, HDBField::kTaskRoot, kOneToOne);
 }
 
 void AddInputField(HTarget& status, HDBField& field) {
