@@ -145,7 +145,7 @@ class PagesTest(unittest.TestCase):
             other_phone.open(f"schedule/comment&EID={series_id}&Date={day(number)}")
             other_phone.submit("Save", Data="先に")
             # A comment is no change, also where it makes the day an event of its own.
-            self.assertIn("予定を保存しました", taro.submit("Save").text)
+            self.assertIn("予定を変更しました", taro.submit("Save").text)
             self.assertEqual("この日の予定は変わりません" in taro.page.text, days != "this")
             self.assertIn(days, taro.open(f"schedule/day&Date={day(changed)}").text)
             self.assertNotIn(days, taro.open(f"schedule/day&Date={day(kept)}").text)
@@ -219,7 +219,7 @@ class PagesTest(unittest.TestCase):
     def test_an_event_becomes_a_to_do_that_leads_back_to_it(self):
         taro = self.phone("taro")
         self.enter(taro, f"schedule/dates&Date={day(3)}", "棚卸し&点検")
-        taro.follow("ToDoを作る")
+        taro.follow("ToDoを追加")
         taro.submit("Save")
         fields = dict(taro.follow("棚卸し&点検").forms[0].fields)
         self.assertEqual("da.{}.{}.{}".format(*(fields["LimitDate." + part] for part in ("Year", "Month", "Day"))), day(3))
@@ -328,7 +328,7 @@ class PagesTest(unittest.TestCase):
         self.assertRegex(again.text, "(?s)まだ保存していません.*終礼")
         self.assertNotIn("終礼", taro.open(f"schedule/day&Date={day(30)}").text)
         taro.page = again
-        self.assertRegex(taro.submit("Save").text, "(?s)予定を保存しました.*終礼")
+        self.assertRegex(taro.submit("Save").text, "(?s)予定を登録しました.*終礼")
 
     def test_a_long_memo_and_many_comments_come_in_parts(self):
         phone = self.phone("taro", sites.FEATURE_PHONE)

@@ -67,10 +67,10 @@ class EditTest(unittest.TestCase):
     def test_a_to_do_leads_back_to_its_event_or_message(self):
         search = lambda title: "schedule/search&" + sites.encode_form([("Text", title)])
         origins = [
-            (search("歯医者"), "歯医者", "ToDoを作る"),
-            (search("営業定例"), "営業定例", "ToDoを作る"),  # a series
-            ("folders/list&FID=Inbox", "健康診断の日程", "ToDoに追加"),
-            ("folders/list&FID=Inbox", "ロッカーの鍵", "ToDoに追加"),  # without a store of its own
+            (search("歯医者"), "歯医者", "ToDoを追加"),
+            (search("営業定例"), "営業定例", "ToDoを追加"),  # a series
+            ("folders/list&FID=Inbox", "健康診断の日程", "ToDoを追加"),
+            ("folders/list&FID=Inbox", "ロッカーの鍵", "ToDoを追加"),  # without a store of its own
         ]
         for number, (page, title, link) in enumerate(origins):
             with self.subTest(title):
@@ -92,7 +92,7 @@ class StoryTest(BrowserTest):
             phone = self.take_phone(model, "taro")
             phone.open("schedule/day")
             phone.follow("歯医者")
-            phone.follow("ToDoを作る")
+            phone.follow("ToDoを追加")
             phone.type(Name=name)
             phone.choose("Priority", "高")
             phone.press("Save")

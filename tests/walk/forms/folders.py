@@ -21,9 +21,9 @@ def send_forms(phone):
     phone.submit("Refresh")
     phone.follow("下書き")
     question = phone.submit("AskDelete", EID=memo)
-    assert "買うもの" not in phone.submit("削除する").text
+    assert "買うもの" not in phone.submit("ごみ箱へ移す").text
     phone.page = question  # pressed twice
-    phone.submit("削除する")
+    phone.submit("ごみ箱へ移す")
     assert "買うもの" in phone.open("folders/list&FID=Trash").text
     phone.follow("空にする")
     assert "買うもの" not in phone.submit("Delete").text
