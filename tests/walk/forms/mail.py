@@ -27,7 +27,7 @@ def send_forms(phone):
     assert "破棄しました" in phone.submit("Discard").text
 
     phone.follow("フォルダを追加")
-    assert "作りました" in phone.submit("Save", Name="【秘】一時保管").text
+    assert "追加しました" in phone.submit("Save", Name="【秘】一時保管").text
     phone.follow("フォルダの変更・削除")
     assert "移動しました" in phone.submit("Move", PID=Label("受信箱")).text
     read(phone, "Inbox", "名刺の追加発注")
