@@ -8,7 +8,7 @@ def send_forms(phone):
     phone.open("board/post")
     phone.submit("Send", {"FinishDate.Year": year, "FinishDate.Month": 3, "FinishDate.Day": 31},
                  Box=Label("リーダー会議"), Subject="次回の議題【秘】", Data="予算について【秘】")
-    assert f"{year}/3/31" in phone.page.text
+    assert f"{year}/3/31" in phone.page.text and "-1" not in phone.page.text
     phone.follow("コメントを書く")
     assert "人員についても" in phone.submit("Save", Data="人員についても【秘】", File=("人員.txt", b"1")).text
     phone.submit("Unsubscribe")
