@@ -77,6 +77,12 @@ HValue RemoveElement(const HArgs& arguments) {
          RemoveFolderElementById(arguments[0].GetDWord(), ToWithdrawal(arguments[1]));
 }
 
+HValue CleanTrashes(const HArgs&) {
+  RequireCommandLine();
+  CleanAllPersonalTrashes();
+  return HValue();
+}
+
 HValue AddSentMemo(const HArgs&) { return AddMemo(GetSentMemo(), GetSentFolder("FID")); }
 
 HValue ModifySentMemo(const HArgs&) {
@@ -102,6 +108,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"MoveElements", MoveElements},
     {"DeleteElements", DeleteElements},
     {"RemoveElement", RemoveElement},
+    {"CleanTrashes", CleanTrashes},
     {"AddMemo", AddSentMemo},
     {"ModifyMemo", ModifySentMemo},
     {"GetSearch", [](const HArgs&) { return HValue(&GetPersonalFolderSearch()); }},

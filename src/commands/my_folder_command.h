@@ -14,6 +14,7 @@
 //   GetSearch                  an HMyFolderSearchCollection
 //   EnumParentFolders(folder)  writes it and those above it as options
 //   CanUseTrash
+//   CleanTrashes               everybody's, in a job
 //
 // `more` is the name of a request argument, which becomes 1 when the time ran out, and else 0.
 class HMyFolderCommand : public HCommandBase {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/values/date_time.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
 #include "server/stored.h"
@@ -15,6 +14,7 @@ constexpr int32_t kPause = 300;
 constexpr int32_t kUsualDays = 5;
 constexpr int32_t kMostDays = 10;
 constexpr int64_t kDay = 24 * 60 * 60;
+constexpr int64_t kMonth = 28 * kDay;
 constexpr int32_t kMostExamined = 300;
 constexpr size_t kMostTaken = 100;
 
@@ -42,8 +42,18 @@ void trash::SetDays(HObject& settings, int32_t days) {
 std::vector<uint32_t> trash::TakeExpired(HObject& settings, HTimeStampMap& elements,
                                          const std::function<bool(HObject& element)>& stays) {
   const int64_t now = GetCurrentSystem().GetRequestTime();
-  if (SecondsSince(settings.GetProperty(kCleanedAt).GetLong(), now) <= kPause) return {};
-  settings.SetProperty(kCleanedAt, HValue::TimeStamp(static_cast<int32_t>(now)));
+  const int64_t last = settings.GetProperty(kCleanedAt).GetLong();
+  const int64_t pause = last == 0 ? kMonth : now - last;
+  if (pause <= kPause && pause >= -kDay) return {};
+  const auto note = [&settings](int64_t time) {
+    settings.SetProperty(
+        kCleanedAt, HValue::TimeStamp(static_cast<int32_t>(std::min<int64_t>(time, INT32_MAX))));
+  };
+  // One look at a wrong clock would remove what nobody can bring back.
+  if (pause < 0 || pause > kMonth) {
+    note(now + kDay);
+    return {};
+  }
 
   std::vector<uint32_t> expired;
   HMapWalk walk(&elements, HWalkOrder::kOldestFirst);
@@ -51,8 +61,10 @@ std::vector<uint32_t> trash::TakeExpired(HObject& settings, HTimeStampMap& eleme
     HObject* element = walk.Next();
     if (!element) break;
     if (stays && stays(*element)) continue;
-    if (now - element->GetProperty(kThrownAway).GetLong() <= GetDays(&settings) * kDay) break;
+    if (!HasStayedFor(*element, kThrownAway, GetDays(&settings) * kDay)) break;
     expired.push_back(element->GetOID());
   }
+  // Whoever asks often does not store that each time.
+  if (!expired.empty() || pause > kDay) note(now);
   return expired;
 }

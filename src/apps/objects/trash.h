@@ -22,8 +22,9 @@ int32_t GetDays(HObject* settings);
 // HServerException 10201 for other days than those.
 void SetDays(HObject& settings, int32_t days);
 
-// The elements whose days are over, 100 at most, and none within five minutes after the last call.
-// Those that `stays` names are passed over.
+// The elements whose days are over, 100 at most, and none within five minutes after it has last
+// answered any. Those that `stays` names are passed over. Where the clock has jumped by a month, or
+// nobody has asked for so long, it answers none until the next day.
 std::vector<uint32_t> TakeExpired(HObject& settings, HTimeStampMap& elements,
                                   const std::function<bool(HObject& element)>& stays = {});
 

@@ -8,6 +8,7 @@
 #include "apps/messages/personal/receivers.h"
 #include "post_office.h"
 #include "server/named_objects.h"
+#include "support/program.h"
 #include "support/random_steps.h"
 
 namespace {
@@ -152,6 +153,35 @@ TEST_F(Folders, TheTrashIsCleanedOfWhatHasLainThereForItsDays) {
   });
   throw_away("without a trash");
   EXPECT_THAT(clean(TrashCleaning::kMessagesToo), ElementsAre("young"));
+}
+
+TEST_F(Folders, AJobCleansEverybodysTrashButNotWhileTheClockRunsAhead) {
+  const MessageAddress address = Send("taro", {hanako}, "Subject=message");
+  Deliver("hanako");
+  site.Post("jiro", [] { DeleteFolderElement(AddMemo({"memo"}, IdOf(FixedFolder::kUnsent))); });
+  for (const char* user : {"taro", "hanako"}) {
+    site.Post(user, [&] { DeleteFolderElement(CopyOf(address).GetOID()); });
+  }
+  const auto clean = [&](int32_t days) {
+    site.PassTime(days * 86400);
+    RunningProgram({GetProgram("mobigate"), "-x", "static", "p=hourly/message_trash"},
+                   {{"X_TARVEX_PLEXON_USER_DIR", site.GetPath()}}, "")
+        .Wait();
+  };
+  const auto count = [&](const char* user) {
+    return site.Get(user, [] { return GetTrashDeletesMap().GetEntryCount(); });
+  };
+  constexpr int kYear = 365;
+  for (const int days : {4, kYear, -kYear, 1}) {
+    clean(days);
+    for (const char* user : {"taro", "hanako", "jiro"}) EXPECT_EQ(count(user), 1) << user << days;
+  }
+  // One store that is damaged takes away only itself.
+  site.Write("xn5/data/personal/" + std::to_string(jiro) + ".odbx", "damaged");
+  clean(1);
+  for (const char* user : {"taro", "hanako"}) EXPECT_EQ(count(user), 0) << user;
+  site.Get("taro", [&] { EXPECT_FALSE(FindMessageFor(address)); });
+  EXPECT_FALSE(site.ListFiles("xn5/data/personal").contains(std::to_string(ken) + ".odbx"));
 }
 
 TEST_F(Folders, MemosMayTakeExactlyTheirLimit) {

@@ -7,7 +7,11 @@
 #include "apps/messages/personal/confirmation.h"
 #include "apps/objects/trash.h"
 #include "foundation/page_state.h"
+#include "objectdb/stores/database_manager.h"
+#include "objectdb/stores/sqlite_database.h"
+#include "server/absent_stores.h"
 #include "server/relations.h"
+#include "server/server.h"
 #include "server/stored.h"
 #include "system/data_system.h"
 #include "system/login_user.h"
@@ -150,6 +154,31 @@ bool CleanPersonalTrash(TrashCleaning cleaning) {
   for (const uint32_t id : trash::TakeExpired(GetPersonalCabinet(), *trashed, stays))
     all_removed &= RemoveFolderElement(id);
   return all_removed;
+}
+
+void CleanAllPersonalTrashes() {
+  HQXDataSystem& system = HQXDataSystem::GetInstance();
+  std::vector<uint32_t> user_ids;
+  for (HListWalk users(AsCollection(system.GetObject("Users"))); HObject* user = users.Next();) {
+    user_ids.push_back(user->GetOID());
+  }
+  system.CommitAndClose();
+  for (const char* store : {"Personal", "Message", "Cabinet"}) {
+    system.SetStoreMode(store, HDatabaseEntry::kWrite);
+  }
+  for (const uint32_t id : user_ids) {
+    // Who has never logged in needs no store for this.
+    if (!HSQLiteDatabase::Exists(system.MakeDatabasePath("Personal", id))) continue;
+    const HGeneralSystem::ActingUser acting(system, id);
+    const std::optional<HThrown> failure = TryApart([&system] {
+      CleanPersonalTrash(TrashCleaning::kMessagesToo);
+      system.CommitAndClose();
+    });
+    if (!failure) continue;
+    system.CloseStores();
+    GetCurrentServer().LogError(HString::Formatted("trash of user %lu not cleaned: error %ld %s",
+                                                   id, failure->code, failure->message));
+  }
 }
 
 Progress DeletePersonalElements(std::vector<uint32_t>& ids, const BulkDeletion& deletion) {

@@ -46,6 +46,9 @@ bool DeleteFolderElement(uint32_t id, OwnMessage own = OwnMessage::kStays);
 // Removes up to 100 elements whose days are over, at most once in five minutes.
 enum class TrashCleaning { kMemosOnly, kMessagesToo };
 bool CleanPersonalTrash(TrashCleaning cleaning);
+// The same for everybody, with a commit for each, in a job. One that fails keeps it from nobody
+// else, and has its next turn with the next job.
+void CleanAllPersonalTrashes();
 
 // Deleting many (see LongDeletion).
 struct BulkDeletion {
