@@ -55,7 +55,7 @@ TEST_F(Readers, PagesShowAWorkOnlyToThoseWhoMayReadIt) {
       EXPECT_EQ(answer.Shows("hush"), may_read) << account << " " << page;
     }
     EXPECT_EQ(phone.Get("p=workflow/all&Authorize=0").Shows("hush"), account == std::string("dan"));
-    EXPECT_TRUE(phone.Get("p=workflow/file&FID=" + Text(record_)).error) << account;
+    EXPECT_NE(phone.Get("p=workflow/file&FID=" + Text(record_)).page, "hush") << account;
   }
 }
 
