@@ -133,12 +133,31 @@ HValue WriteSentForm(const HArgs&) {
   return HValue();
 }
 
-HValue GetSent(const HArgs& arguments) {
+HValue FindSent(const HString& name, const HValue& fallback) {
   const HCGIArgs& request = HCGIArgs::GetInstance();
-  const HString name = arguments[0].GetString();
   if (const HProperty* argument = request.Find(name.View())) return argument->value;
   const HValue merged = MergeSplitFields(request, name.View());
-  return merged.GetType() == HValue::kNone ? arguments[1] : merged;
+  return merged.GetType() == HValue::kNone ? fallback : merged;
+}
+
+HValue GetSent(const HArgs& arguments) { return FindSent(arguments[0].GetString(), arguments[1]); }
+
+// Lists of people have hundreds of entries, so the page language would take long over them.
+HValue WriteOption(const HArgs& arguments) {
+  const HString name = arguments[0].GetString();
+  const HValue value = arguments[1].GetString();
+  const auto is_value = [&](const HValue& other) {
+    return HValue(other.GetString()).Compare(value) == 0;
+  };
+  if (is_value(GetStoredValue(name, arguments[3]))) {
+    HCGIArgs::GetInstance().SetValue("StoredField", name);
+    HCGIArgs::GetInstance().SetValue("StoredOption", arguments[2]);
+  }
+  WriteOutput(HString::Formatted("<option value=\"%s\"%s>%s</option>\n",
+                                 EscapeHtmlText(arguments[1].GetString()),
+                                 is_value(FindSent(name, arguments[3])) ? " selected" : "",
+                                 EscapeHtmlText(arguments[2].GetString())));
+  return HValue();
 }
 
 bool Carries(const HString& name, const HString& value) {
@@ -408,6 +427,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        return HValue();
      }},
     {"Sent", GetSent},
+    {"WriteOption", WriteOption},
     {"LongTitle", FindLongTitle},
     {"Pressed",
      [](const HArgs& arguments) {

@@ -13,6 +13,8 @@
 //   BeginForm(), Shows(name)       names, once in each form, a box or button that may send nothing
 //
 //   Sent(name, fallback)           what the request carries under the name, else the fallback
+//   WriteOption(name, value, text, fallback)  an entry of a list, selected when the request carries
+//                                  that value; notes which one is stored
 //   Pressed(name)                  the same for a button: nothing when only the address carries it
 //   IsTicked(name, value, fallback)  whether it carries the name with that value
 //   Chosen(name, fallback)         the ids that it carries under the name, else the fallback's

@@ -275,6 +275,7 @@ void PageCompiler::PassSub(Page::Sub& sub) {
   for (int32_t open = 1; open > 0;) {
     if (rest_.empty()) return CompileSub(sub);  // which tells what lacks its end
     const std::string_view word = GetStatementWord(TakeLine());
+    if (word.size() < 2 || word.size() > 3) continue;  // as most are
     if (IsSameName(word, "end")) --open;
     constexpr std::string_view kBlocks[] = {"if", "for", "try", "sub"};
     if (std::ranges::any_of(kBlocks, [word](auto block) { return IsSameName(word, block); })) {

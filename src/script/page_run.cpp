@@ -68,9 +68,7 @@ bool PageRun::Include(const HString& name) {
 }
 
 bool PageRun::RunPage(Page& page) {
-  for (Page::Sub& sub : page.subs) {
-    subs_.FindOrAdd(sub.name) = {&page, &sub};
-  }
+  for (Page::Sub& sub : page.subs) subs_[sub.name] = {&page, &sub};
   return RunFrom(page, 0);
 }
 
@@ -211,9 +209,10 @@ void PageRun::Do(const Page& page, const Instruction& step) {
 }
 
 bool PageRun::CallSub(const char* name, uint32_t argument_count) {
-  const Sub* const found = subs_.Find(name);
-  if (!found) throw PageError(kPageIsWrong, HString::Formatted("unknown sub: %s", name));
-  const Sub sub = *found;
+  const auto found = subs_.find(name);
+  if (found == subs_.end())
+    throw PageError(kPageIsWrong, HString::Formatted("unknown sub: %s", name));
+  const Sub sub = found->second;
   const uint32_t begin = LoadSub(sub);  // which may move the page's names
   const std::vector<uint32_t>& parameters = sub.sub->parameters;
   if (argument_count > parameters.size()) {

@@ -4,11 +4,13 @@
 #include <list>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
+#include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
-#include "objectdb/model/named_members.h"
 #include "script/page.h"
 #include "script/page_names.h"
 #include "script/page_objects.h"
@@ -53,6 +55,19 @@ class PageRun {
   bool RunPage(Page& page);
   bool CallSub(const char* name, uint32_t argument_count);
 
+  // Kits bring over a hundred subs, each under its name in the text of its page.
+  struct NameHash {
+    size_t operator()(std::string_view name) const {
+      size_t hash = name.size();
+      for (const char letter : name)
+        hash = hash * 31 + (static_cast<unsigned char>(letter) | 0x20u);
+      return hash;
+    }
+  };
+  struct SameName {
+    bool operator()(std::string_view a, std::string_view b) const { return IsSameName(a, b); }
+  };
+
   // Everything but what decides what comes next.
   void Do(const Page& page, const Instruction& step);
   void BeginWalk();
@@ -71,7 +86,7 @@ class PageRun {
   PageNames& names_;
   HString& failure_;
   std::vector<std::unique_ptr<Page>> pages_;
-  HNamedMembers<Sub> subs_;
+  std::unordered_map<std::string_view, Sub, NameHash, SameName> subs_;
   PageValue hand_;
   std::vector<KeptValue> stack_;
   std::vector<ListWalk> walks_;

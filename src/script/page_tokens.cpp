@@ -52,9 +52,11 @@ std::string_view SkipBlanks(std::string_view text) {
 std::string_view ReadName(std::string_view text) {
   text = SkipBlanks(text);
   if (text.empty() || !IsNameStart(text.front())) return {};
-  size_t length = 1;
-  while (length < text.size() && IsNamePart(text[length])) ++length;
-  return text.substr(0, length);
+  const char* const begin = text.data();
+  const char* const last = begin + text.size();
+  const char* end = begin + 1;
+  while (end < last && IsNamePart(*end)) ++end;
+  return {begin, end};
 }
 
 void PageTokens::Next() {

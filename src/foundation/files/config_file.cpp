@@ -6,6 +6,7 @@
 
 #include "foundation/files/file.h"
 #include "foundation/text/charset.h"
+#include "foundation/text/scanning.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
 #include "platform/file_system.h"
@@ -45,6 +46,20 @@ size_t ReadToken(std::string_view text, char stop, std::string& token) {
     }
   }
   return text.size();
+}
+
+// Whether a line is a key with its value.
+bool ReadEntry(std::string_view text, std::string& key, std::string& value) {
+  size_t end = ReadToken(text, '=', key);
+  if (key.empty() || end == text.size()) return false;
+  if (text[end] != '=') {
+    // Behind a closing quotation mark only blanks may come before the "=".
+    if (text[end] == ';') return false;
+    end = text.find_first_not_of(kBlanks, end + 1);
+    if (end == std::string_view::npos || text[end] != '=') return false;
+  }
+  ReadToken(TrimmedView(text.substr(end + 1)), 0, value);
+  return true;
 }
 
 std::string_view RequireOneLine(std::string_view text) {
@@ -96,19 +111,21 @@ bool HConfigFile::Load(const HString& path, HFileException* error) {
     HStdioFile file;
     if (!file.Open(path, kFileRead, error)) return false;
     const bool utf8 = file.HasCodingLine(";", kCoding);
+    std::string bytes(static_cast<size_t>(file.GetLength()), '\0');
+    bytes.resize(static_cast<size_t>(file.Read(bytes.data(), static_cast<int32_t>(bytes.size()))));
+    HString contents = utf8 ? HString(bytes) : ShiftJisToUtf8(bytes);
+    EnsureUtf8(contents);
 
     std::unique_ptr<HConfigSection> section;
-    HString line, key, value;
-    HByteString bytes;
-    while (utf8 ? file.ReadStringUtf8(line) : file.ReadString(bytes)) {
-      if (!utf8) line = ShiftJisToUtf8(bytes);
-      const std::string_view text = TrimmedView(line);
+    std::string key, value;
+    for (std::string_view rest = contents; !rest.empty();) {
+      const std::string_view text = TrimmedView(TakeUntil(rest, '\n'));
       if (text.empty() || text[0] == ';') continue;
       if (text.size() > 1 && text.front() == '[' && text.back() == ']') {
         Store(std::move(section));
         section = std::make_unique<HConfigSection>(HString(text.substr(1, text.size() - 2)));
-      } else if (section && SplitKeyValue(HString(text), key, value)) {
-        section->SetAt(key, HValue::FromText(value));
+      } else if (section && ReadEntry(text, key, value)) {
+        section->SetAt(std::string_view(key), HValue::FromText(value));
       }
     }
     Store(std::move(section));
@@ -156,19 +173,10 @@ void HConfigFile::RemoveSection(const char* name) {
 }
 
 bool HConfigFile::SplitKeyValue(const HString& line, HString& key, HString& value) {
-  std::string_view text = line;
-  std::string token;
-  size_t end = ReadToken(text, '=', token);
-  if (token.empty() || end == text.size()) return false;
-  if (text[end] != '=') {
-    // Behind a closing quotation mark only blanks may come before the "=".
-    if (text[end] == ';') return false;
-    end = text.find_first_not_of(kBlanks, end + 1);
-    if (end == std::string_view::npos || text[end] != '=') return false;
-  }
-  key = token;
-  ReadToken(TrimmedView(text.substr(end + 1)), 0, token);
-  value = token;
+  std::string found_key, found_value;
+  if (!ReadEntry(line, found_key, found_value)) return false;
+  key = found_key;
+  value = found_value;
   return true;
 }
 
