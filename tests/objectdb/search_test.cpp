@@ -19,6 +19,8 @@ TEST(Search, SplitsItsTextIntoWords) {
            {"a\u3000b \"c", {"a", "b"}, "a\u3000b \"c"},
            {"a \"b\"c\" d", {"a", "b\"c", "d"}, "a \"b\"c\" d"},
            {"x\"y z", {"x\"y", "z"}, "x\"y z"},
+           {"a b a \"b\"", {"a", "b"}, "a b a \"b\""},
+           {"a a", {}, "a"},
            {"", {}, ""},
        }) {
     HSearch search;
@@ -27,6 +29,16 @@ TEST(Search, SplitsItsTextIntoWords) {
     EXPECT_EQ(search.GetWords(), words) << text;
     EXPECT_EQ(search.GetSearchText(), rest) << text;
   }
+}
+
+TEST(Search, LooksForNoMoreThanAHundredWords) {
+  HString text;
+  for (int i = 0; i < 200; ++i) text.AppendFormat("%d ", i);
+  HSearch search;
+  search.SetSearchText(text);
+  search.ParseSearchText();
+  ASSERT_EQ(search.GetWords().size(), 100u);
+  EXPECT_EQ(search.GetWords().back(), "99");
 }
 
 TEST(Search, FindsEveryWordInAnyField) {

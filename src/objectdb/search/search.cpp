@@ -7,6 +7,9 @@
 
 namespace {
 
+// Each word costs a look at every entry, and a request can send any number of them.
+constexpr size_t kMostWords = 100;
+
 // How many bytes of a word separator the text begins with: a blank or an ideographic one.
 size_t SeparatorLength(std::string_view text) {
   if (text.starts_with(' ')) return 1;
@@ -51,7 +54,7 @@ std::unique_ptr<HVectorIterator> HSearchItems::GetIterator() const {
 void HSearch::ParseSearchText() {
   words_.clear();
   std::string_view rest = text_;
-  while (!rest.empty()) {
+  while (!rest.empty() && words_.size() < kMostWords) {
     if (const size_t separator = SeparatorLength(rest)) {
       rest.remove_prefix(separator);
       continue;
@@ -68,7 +71,8 @@ void HSearch::ParseSearchText() {
     };
     while (length < rest.size() && !ends_here()) ++length;
     const bool is_closed = !is_phrase || length < rest.size();
-    if (is_closed && length > 0) words_.emplace_back(rest.substr(0, length));
+    const HString word = rest.substr(0, is_closed ? length : 0);
+    if (!word.IsEmpty() && std::ranges::find(words_, word) == words_.end()) words_.push_back(word);
     rest.remove_prefix(std::min(length + (is_phrase ? 1 : 0), rest.size()));
   }
   if (words_.size() != 1) return;

@@ -37,7 +37,7 @@ class HSearch {
   virtual ~HSearch() = default;
 
   // Splits the text into words at blanks, ideographic ones too; a phrase in double quotes is one
-  // word. A single word takes the place of the text.
+  // word. Only the first 100 different ones count. A single one takes the place of the text.
   virtual void ParseSearchText();
 
   // Whether the object has every word or, without words, the text. An empty text matches nothing.
