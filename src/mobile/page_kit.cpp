@@ -51,6 +51,9 @@ constexpr std::string_view kNeverResent[] = {"Password", "Retype", "Current",   
 // carried out.
 constexpr std::string_view kNeverLinked[] = {"a", "p", "Again", "Why", "RefusedField"};
 
+// No web server takes a longer address. A list would repeat the words of its search in each link.
+constexpr int32_t kLongestLinkedValue = 8192;
+
 // Dates and page names stay readable, and short.
 void AppendEncoded(HString& target, std::string_view text) {
   for (const char& c : text) {
@@ -64,7 +67,7 @@ void AppendPairs(HString& target, const HArgs& arguments, int32_t first) {
   for (int32_t i = first; i + 1 < arguments.GetCount(); i += 2) {
     const HString name = arguments[i].GetString();
     const HString value = arguments[i + 1].GetString();
-    if (name.IsEmpty() || value.IsEmpty()) continue;
+    if (name.IsEmpty() || value.IsEmpty() || value.GetLength() > kLongestLinkedValue) continue;
     target += "&";
     AppendEncoded(target, name.View());
     target += "=";
@@ -283,8 +286,10 @@ HValue ResumeForm(const HArgs&) {
   return HValue();
 }
 
+// Other people's pages show these whole.
 HValue FindLongTitle(const HArgs&) {
-  for (const char* name : {"Subject", "Name", "Detail"}) {
+  for (const char* name :
+       {"Subject", "Name", "Detail", "Event", "Place", "Whom", "Tel", "Request"}) {
     const HString title = HCGIArgs::GetInstance().GetValue(name).GetString();
     if (CountCharacters(title.View()) > kMostTitleCharacters) return name;
   }

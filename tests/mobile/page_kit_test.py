@@ -239,6 +239,7 @@ class PageKitTest(unittest.TestCase):
         (self.pages / "title.html").write_text(
             '% include "_kit"\n% Gate("Basic")\n% if Changes("Save")\n%   set Calendar.Title = Subject\n'
             '%   Done("title")\n% end\n% Head("Title", "i", "トップ")\n% Row("title", Calendar.Title)\n% Form("title")\n'
+            '% TickRow("ID", 1, "title", Calendar.Title)\n'
             '% Field("Subject", "Subject")\n% Button("Save", "Save")\n% EndForm()\n% Foot()\n')
         self.phone.open("title")
         self.assertIn("1,000文字まで", self.phone.submit("Save", Subject="長" * 1001).text)

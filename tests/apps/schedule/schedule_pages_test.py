@@ -345,6 +345,23 @@ class PagesTest(unittest.TestCase):
             phone.follow("本文の続き")
             self.assertIn("第7章", phone.page.text)
 
+    def test_nobody_can_make_the_pages_of_others_too_long(self):
+        taro, jiro = self.phone("taro", sites.FEATURE_PHONE), self.phone("jiro")
+        jiro.open("schedule/dates")
+        jiro.submit("Next", {"SetTime.Hour": 6, "EndTime.Hour": 7})
+        self.assertIn("1,000文字まで", jiro.submit("Next", Event="dd," + "会" * 1000).text)
+        called = taro.page.head["X-Tarvex-User"]
+        jiro.open(f"schedule/call&ID={called}")
+        self.assertIn("1,000文字まで", jiro.submit("Save", Whom="長" * 1001).text)
+        for _ in range(5):
+            jiro.open(f"schedule/call&ID={called}")
+            jiro.submit("Save", Memo="伝" * 9000 + "結び")
+        self.assertLess(len(taro.open("schedule/memos").body), 20 * 1024)
+        taro.follow("伝言をすべて読む")
+        while "結び" not in taro.page.text:
+            self.assertLess(len(taro.page.body), 20 * 1024)
+            taro.follow("本文の続き")
+
     def test_a_mails_values_fill_the_forms(self):
         taro = self.phone("taro")
         taro.open(f"schedule/dates&RP=1&RType=week&WType=lastweek&wday=5&SetDate={day(1)}&SetTime=tm.18.30.0"
