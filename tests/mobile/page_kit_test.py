@@ -254,18 +254,24 @@ class PageKitTest(unittest.TestCase):
         self.assertEqual(self.phone.submit("Save").title, "ご利用になれません")
 
     def test_a_long_text_comes_in_parts_that_a_feature_phone_can_take(self):
+        for subs, following in (("LongBody(Text)", "本文の続き"),
+                                ('Comment(1, "", Today, Text)\n% Close()', "コメントの続き")):
+            with self.subTest(following):
+                self.read_in_parts(subs, following)
+
+    def read_in_parts(self, subs, following):
         (self.pages / "long.html").write_text(
             '% include "_kit"\n% Gate("Basic")\n% set Text = ""\n'
             '% for Number in Math.Range(1000, 1999)\n%   set Text = Text & Number & "行目です。"\n% end\n'
-            '% Head("Long", "i", "トップ")\n% Row("i", Text, Text)\n% LongBody(Text)\n% Foot()\n')
+            '% Head("Long", "i", "トップ")\n% Row("i", Text, Text)\n% ' + subs + '\n% Foot()\n')
         phone, read = Phone(self.site, FEATURE_PHONE).log_in("taro"), ""
         page = phone.open("long")
         while True:
             self.assertLess(len(page.body), 10_000)
             read += max(page.texts, key=len)
-            if "本文の続き" not in dict(page.links):
+            if following not in dict(page.links):
                 break
-            page = phone.follow("本文の続き")
+            page = phone.follow(following)
         self.assertEqual(read, "".join(f"{number}行目です。" for number in range(1000, 2000)))
 
     def test_an_alias_stands_for_a_page_and_its_arguments(self):
