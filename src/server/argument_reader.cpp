@@ -149,10 +149,24 @@ void HArgumentReader::AddBodyFields(std::vector<Field> fields) {
     EnsureUtf8(*text);
     if (has_references) DecodeNumericCharRefs(*text, false);
   }
-  for (const Field& field : fields) Add(field);
+  for (const Field& field : fields) {
+    if (IsSameName(field.name.View(), kTickedBoxes)) {
+      AddTickedBoxes(field.text.View());
+    } else {
+      Add(field);
+    }
+  }
   for (HFileItem& file : HMultiPart::GetInstance()) file.SetFileName(file.file_name);
 }
 
 void HArgumentReader::Add(const Field& field) {
   set_text_(*HCGIArgs::GetInstance().Add(field.name), field.text);
+}
+
+void HArgumentReader::AddTickedBoxes(std::string_view words) {
+  const HString name(TakeUntil(words, ' '));
+  while (!words.empty()) {
+    limits_.TakeField();
+    Add({name, HString(TakeUntil(words, ' '))});
+  }
 }

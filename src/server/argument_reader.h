@@ -43,6 +43,8 @@ class HArgumentReader {
   void AddAddressFields(std::vector<Field> fields);
   void AddBodyFields(std::vector<Field> fields);
   void Add(const Field& field);
+  // The boxes that one field stands for.
+  void AddTickedBoxes(std::string_view words);
 
   SetText set_text_;
   NamesSession names_session_;

@@ -13,6 +13,10 @@
 // buttons that are not pressed send nothing themselves.
 inline constexpr char kShown[] = "Shown";
 
+// The field that stands for ticked boxes where a small page has no room for them: "UID 12 34" is
+// taken as "UID=12" and "UID=34".
+inline constexpr char kTickedBoxes[] = "TickedBoxes";
+
 // No form is taken with a longer title, since other people's lists show it too.
 inline constexpr int kMostTitleCharacters = 1000;
 

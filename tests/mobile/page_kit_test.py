@@ -104,6 +104,30 @@ class PageKitTest(unittest.TestCase):
         self.phone.submit("UIDAll")
         self.assertEqual([name for name, _ in self.fields() if name == "UID"], ["UID"] * 3)
 
+    def test_a_small_page_carries_the_many_who_are_chosen(self):
+        site = Installation("".join(f"Staff {number}\tuser{number}\tdemo-user\tSales\n" for number in range(60)))
+        self.addCleanup(site.remove)
+        (site.path / "xn5/page/mobile/trial.html").write_text(PAGE)
+        phone = Phone(site, FEATURE_PHONE).log_in("user0", "demo-user")
+        phone.open("trial")
+
+        def list_chosen():
+            texts = [text.partition(" ")[2] if name == "TickedBoxes" else text
+                     for name, text in phone.page.forms[0].fields if name in ("UID", "TickedBoxes")]
+            return " ".join(texts).split()
+
+        for _ in range(3):
+            phone.submit("UIDAll")
+        everybody = list_chosen()
+        self.assertEqual((len(everybody), len(set(everybody))), (60, 60))
+        self.assertLess(len(phone.page.body), 12 * 1024)
+        # Who has no box gets one by his name, and can be dropped.
+        phone.submit("Browse", UIDWord="Staff 59")
+        wanted = phone.page.forms[0].choices["UID"]["Staff 59"]
+        phone.submit("Save", Title="bad", UID=[])
+        phone.submit("Again")
+        self.assertEqual(sorted(list_chosen()), sorted(set(everybody) - {wanted}))
+
     def test_a_file_is_sent_with_whatever_button_and_held_when_the_form_is_refused(self):
         self.assertIn("File 案内.txt", self.phone.submit("Save", File=("案内.txt", b"1")).text)
         self.phone.submit("Save", Title="bad", File=("見積.txt", b"12"))

@@ -94,6 +94,8 @@ TEST_F(RequestTest, WhatAFormSaysReplacesWhatItsAddressSays) {
       {"PID=4&PID=5", "PID=", "[PID=:3]"},
       {"UID=4&UID=5&x=6", "Shown=UID", "[x=6:1][Shown=UID:3]"},  // all boxes were cleared
       {"Shown=UID&UID=4", "x=6", "[Shown=UID:3][UID=4:1][x=6:1]"},
+      {"UID=4&x=6", "TickedBoxes=UID+7+8", "[x=6:1][UID=7:1][UID=8:1]"},
+      {"TickedBoxes=UID+4", "UID=7", "[TickedBoxes=UID 4:3][UID=7:1]"},
       {"68=da.2024.5.1&68.Hour=3", "68.Year=2025", "[68.Year=2025:1]"},
       {"68.Year=2024", "68=da.2025.5.1", "[68=da.2025.5.1:5]"},
   };
