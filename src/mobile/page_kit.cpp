@@ -412,13 +412,6 @@ HValue IsSmart(const HArgs&) {
   return !phone.GetCarrier(carrier) || phone.IsSmartphone();
 }
 
-// Feature phones take 20 KB, of which a list of people or the end of a form may still need a part.
-HValue IsFull(const HArgs& arguments) {
-  constexpr size_t kRoom = 11 * 1024;
-  return TrueOrEmpty(!IsSmart(arguments).GetLong() &&
-                     HAnswer::GetInstance().GetText().size() > kRoom);
-}
-
 // The first number of the text, in whatever width and grouping it was typed.
 HValue GetDialledNumber(const HArgs& arguments) {
   HString text = MakeSearchKey(arguments[0].GetString());
@@ -433,7 +426,6 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Here", MakeOwnTarget},
     {"WriteTarget", WriteTarget},
     {"IsSmart", IsSmart},
-    {"IsFull", IsFull},
     {"TakeBackReadModes",
      [](const HArgs&) {
        GetMobileServer().TakeBackReadModes();
@@ -497,6 +489,10 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"TimeText", GetTimeText},
     {"Now", [](const HArgs&) { return HValue::TimeStamp(GetCurrentSystem().GetRequestTime()); }},
     {"Size", DescribeSize},
+    {"PageSize",
+     [](const HArgs&) {
+       return HValue(static_cast<int32_t>(HAnswer::GetInstance().GetText().size()));
+     }},
     {"Dialled", GetDialledNumber},
 };
 

@@ -52,7 +52,7 @@
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
 //   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"
-//   IsFull()                       whether the page has no room for more on a feature phone
+//   PageSize()                     how many bytes the page has up to here; feature phones take 20,480
 //   Dialled(text)                  "0355500111" of "03-5550-0111 内線12"; empty without a number
 class HPageKit : public HCommandBase {
  public:

@@ -142,6 +142,31 @@ class PagesTest(unittest.TestCase):
         phone = sites.Phone(self.site, sites.FEATURE_PHONE).log_in("taro")
         self.assertEqual(len(list_records(open_library(phone, "顧客"))), 10)
 
+    def test_a_feature_phone_edits_a_large_record_in_parts(self):
+        def list_inputs(page):
+            return [value for name, value in page.forms[0].fields if name == "IFID"]
+
+        taro = self.phone("taro")
+        ids = find_ids(open_library(taro, "受注", "刷新"))
+        form = taro.submit("Begin")
+        taro.submit("Save", {name_of(form, label): label * 200 for label in ("件名", "顧客名", "値引きの上限")})
+
+        phone = sites.Phone(self.site, sites.FEATURE_PHONE).log_in("taro")
+        phone.open("db/record&" + ids)
+        first = phone.submit("Begin")
+        second = phone.follow("次の項目")
+        self.assertEqual(list_inputs(first) + list_inputs(second), list_inputs(form))
+        self.assertLess(max(len(first.body), len(second.body)), 20 * 1024)
+        limit = name_of(form, "値引きの上限")
+        self.assertEqual(phone.submit("Save", {limit: "5%"}).error, 0)
+        self.assertIn("件名" * 200, phone.page.text)
+        self.assertNotIn("値引きの上限" * 2, phone.page.text)
+
+        phone.submit("Begin")
+        phone.follow("次の項目")
+        resent = phone.submit("Attach", {limit: "7%"})
+        self.assertEqual((list_inputs(resent), dict(resent.forms[0].fields)[limit]), (list_inputs(second), "7%"))
+
     def test_a_search_counts_its_hits_on_request(self):
         taro = self.phone("taro")
         open_library(taro, "顧客")
