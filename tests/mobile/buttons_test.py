@@ -112,6 +112,17 @@ class ButtonsTest(BrowserTest):
         self.assertEqual(misaki.text().count("必要な項目が入力されていません"), 2)
         self.assertEqual(misaki.run("return document.querySelector('[name=Memo]').value"), "午後に")
 
+    def test_who_answers_a_thing_comes_back_to_its_notices(self):
+        taro = self.taro
+        taro.open("notify/list")
+        taro.follow("健康診断の日程")
+        taro.press("Confirm")
+        taro.follow("コメントを書く")
+        taro.type(Data="拝見しました。")
+        taro.press("Save")
+        taro.follow("通知")
+        taro.find("[name=Clear]")
+
     def test_nothing_ticked_is_said_in_one_way(self):
         for page, button in (("todos/list", "Finish"), ("folders/list", "Move"), ("mail/folder&FID=Inbox", "Move"),
                              ("notify/list", "Clear"), ("workflow/index", "Noted"), ("reports/pending", "Excuse")):

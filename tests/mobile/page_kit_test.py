@@ -155,11 +155,6 @@ class PageKitTest(unittest.TestCase):
         self.phone.ask(press("one"))
         self.assertIn("Stored two Times 4", self.phone.send(press("two")).text)
 
-    def test_a_button_leaves_the_way_back_to_the_notices(self):
-        self.phone.open("trial&Via=notify/list")
-        self.phone.submit("Save")
-        self.assertIn("通知", [text for text, _ in self.phone.page.links])
-
     def test_a_link_decides_nothing_that_the_form_says(self):
         def send(address, **fields):
             return self.phone.send(Request("p=trial&" + address, (("r", "Plexon"), *fields.items())))

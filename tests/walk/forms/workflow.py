@@ -18,8 +18,10 @@ def send_forms(phone):
     phone.follow("入力を直す")
     phone.submit("ClearFiles")
     phone.submit("Next")
-    phone.follow("内容の確認へ")
+    confirmation = phone.follow("内容の確認へ")
     assert "申請しました" in phone.submit("Send").text
+    phone.page = confirmation  # pressed twice
+    assert "すでに申請されている" in phone.submit("Send").text
 
     phone.follow("プロジェクター")
     phone.follow("経路を変更")
