@@ -8,6 +8,11 @@ def send_forms(phone):
     assert "やめる件" not in phone.submit("Discard").text
     phone.open("messages/write")
     phone.submit("Keep", Subject="会議室の件【秘】", UID=Label("鈴木"))
+    phone.open("users/list&GID=0")
+    phone.follow("高橋")
+    phone.follow("メッセージを書く")
+    phone.submit("Send", Subject="別件【秘】")
+    phone.open("folders/index")
     phone.follow("書きかけ")
     assert "資料.txt" in phone.submit("Attach", File=("資料.txt", "中身【秘】".encode())).text
     phone.submit("Send", Data="予約しました【秘】", UseConfirm=1)
