@@ -11,11 +11,13 @@
 #include "mobile/mobile_server.h"
 #include "mobile/outside_links.h"
 #include "objectdb/model/class_registry.h"
+#include "objectdb/search/page_head.h"
 #include "platform/environment.h"
 #include "script/script.h"
 #include "server/answer.h"
 #include "server/request.h"
 #include "server/visitor.h"
+#include "system/secrets.h"
 
 namespace {
 
@@ -49,6 +51,7 @@ PersistentClassRegisters::PersistentClassRegisters() {
   if (std::exchange(is_done, true)) return;
   RegisterObjectDatabaseClasses();
   SetPageRunner({RunPage, HScript::GetErrorText});
+  SetPageHeadSeal({SealForLink, OpenFromLink});
   RegisterApplications();
   RegisterCommonCommands();
   RegisterApplicationCommands();

@@ -20,6 +20,9 @@
 namespace {
 
 constexpr std::string_view kSealed = "{s1}";
+// What the keys of the two kinds of seal are for.
+constexpr std::string_view kForStore = "seal";
+constexpr std::string_view kForLinks = "link";
 constexpr size_t kKeySize = 32;
 constexpr size_t kNonceSize = 12;
 constexpr size_t kTagSize = 16;
@@ -54,9 +57,27 @@ const unsigned char* Bytes(std::string_view text) {
   return reinterpret_cast<const unsigned char*>(text.data());
 }
 
-bool Unseal(std::string_view sealed, std::string& text) {
+std::string Seal(std::string_view purpose, const HString& text) {
+  const std::string key = GetKey(purpose);
+  std::string sealed(kNonceSize + static_cast<size_t>(text.GetLength()) + kTagSize, '\0');
+  platform::FillRandom(sealed.data(), kNonceSize);
+  unsigned char* body = Bytes(sealed) + kNonceSize;
+  const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  int size = 0;
+  if (!cipher ||
+      !EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, Bytes(std::string_view(key)),
+                          Bytes(sealed)) ||
+      !EVP_EncryptUpdate(cipher.get(), body, &size, Bytes(text.View()), text.GetLength()) ||
+      !EVP_EncryptFinal_ex(cipher.get(), body + size, &size) ||
+      !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, kTagSize, body + text.GetLength())) {
+    throw HServerException(101);
+  }
+  return sealed;
+}
+
+bool Unseal(std::string_view purpose, std::string_view sealed, std::string& text) {
   if (sealed.size() < kNonceSize + kTagSize) return false;
-  const std::string key = GetKey("seal");
+  const std::string key = GetKey(purpose);
   std::string tag(sealed.substr(sealed.size() - kTagSize));
   const std::string_view body = sealed.substr(kNonceSize, sealed.size() - kNonceSize - kTagSize);
   text.resize(body.size());
@@ -75,21 +96,7 @@ bool Unseal(std::string_view sealed, std::string& text) {
 
 HString SealSecret(const HString& text) {
   if (text.IsEmpty()) return HString();
-  const std::string key = GetKey("seal");
-  std::string sealed(kNonceSize + static_cast<size_t>(text.GetLength()) + kTagSize, '\0');
-  platform::FillRandom(sealed.data(), kNonceSize);
-  unsigned char* body = Bytes(sealed) + kNonceSize;
-  const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
-  int size = 0;
-  if (!cipher ||
-      !EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, Bytes(std::string_view(key)),
-                          Bytes(sealed)) ||
-      !EVP_EncryptUpdate(cipher.get(), body, &size, Bytes(text.View()), text.GetLength()) ||
-      !EVP_EncryptFinal_ex(cipher.get(), body + size, &size) ||
-      !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, kTagSize, body + text.GetLength())) {
-    throw HServerException(101);
-  }
-  return std::string(kSealed) + EncodeBase64(sealed);
+  return std::string(kSealed) + EncodeBase64(Seal(kForStore, text));
 }
 
 HString OpenSecret(const HString& stored) {
@@ -97,12 +104,19 @@ HString OpenSecret(const HString& stored) {
   if (!text.starts_with(kSealed)) return stored;
   std::string secret;
   try {
-    if (Unseal(DecodeBase64(text.substr(kSealed.size())), secret)) return secret;
+    if (Unseal(kForStore, DecodeBase64(text.substr(kSealed.size())), secret)) return secret;
   } catch (const HException&) {
     // The key itself cannot be read.
   }
   GetCurrentServer().LogError("A stored secret does not open with the key of this installation");
   return HString();
+}
+
+HString SealForLink(const HString& text) { return EncodeBase64(Seal(kForLinks, text)); }
+
+HString OpenFromLink(const HString& sealed) {
+  std::string text;
+  return Unseal(kForLinks, DecodeBase64(sealed.View()), text) ? HString(text) : HString();
 }
 
 HString KeyedDigest(const char* purpose, const HString& text) {

@@ -12,6 +12,11 @@ HString SealSecret(const HString& text);
 // does not open is empty, and the error log says so.
 HString OpenSecret(const HString& stored);
 
+// The same for a text that a link carries to a browser and back. Nothing that was stored opens in
+// this way, and what does not open is empty.
+HString SealForLink(const HString& text);
+HString OpenFromLink(const HString& sealed);
+
 // 64 hexadecimal digits that only this installation can make of a text. Different purposes give
 // different digits.
 HString KeyedDigest(const char* purpose, const HString& text);

@@ -9,6 +9,7 @@
 #include "foundation/values/named_table.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/record.h"
+#include "objectdb/search/page_head.h"
 #include "objectdb/search/search.h"
 #include "objectdb/trees/btree_map.h"
 
@@ -19,7 +20,7 @@
 // A search text, or an object whose values are to be found ("SearchExpr"), leaves only what matches
 // in one of the "SearchItems". "SearchNum" limits how many objects one page may examine, and "Pos"
 // counts them. When the limit has ended the page, "Rest" and "RestID" are the head from which the
-// search goes on.
+// search goes on. Where the reader may not know of that entry, the id alone is set, and sealed.
 //
 // A page is built when somebody reads it, and stays until the rows or the head are set again. It
 // keeps ids, not objects: what has been removed since is passed over.
@@ -63,11 +64,7 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
 
  protected:
   // An entry as pages name it.
-  struct Mark {
-    HValue key;
-    HValue oid;
-    bool IsSet() const { return !oid.IsEmpty(); }
-  };
+  using Mark = PageHead;
 
   HBTreeMap<Item>* GetMap() const {
     return map_ ? map_ : static_cast<HBTreeMap<Item>*>(outer_map_.Get());
@@ -100,6 +97,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
     is_loaded_ = false;
   }
   Mark MakeMark(const Item& item) { return {GetKeyValue(item), item.oid}; }
+  // The same for one at which a search has stopped unseen. Unset when its object is gone.
+  Mark MakeStop(const Item& item);
   // Whether a page shows the entry. An object that was only loaded to be refused is freed again if
   // the map may do that. `examined` counts the objects that were looked at.
   bool Shows(const Item& item, int32_t* examined = nullptr);
@@ -129,7 +128,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   bool is_loaded_ = false;
 
  private:
-  bool MayBeginAt(const Item& item);
+  // Puts the cursor on the head. False when that lies beyond the end.
+  bool SeekHead(HBTreeCursor<Item>& cursor, HBTreeMap<Item>& map);
 
   HBTreeMap<Item>* map_ = nullptr;
   HObjectPointer outer_map_;
@@ -255,13 +255,25 @@ bool HBTreeCollection<Item>::Shows(const Item& item, int32_t* examined) {
 }
 
 template <class Item>
-bool HBTreeCollection<Item>::MayBeginAt(const Item& item) {
+typename HBTreeCollection<Item>::Mark HBTreeCollection<Item>::MakeStop(const Item& item) {
   HBTreeMap<Item>* map = GetMap();
   bool newly_loaded = false;
   HPersist* object = map->GetDatabase()->GetObject(item.oid, &newly_loaded);
-  const bool may_be = object && MayBeHead(object);
-  if (object && newly_loaded && map->CanDeactivate()) object->Unload();
-  return may_be;
+  if (!object) return {};
+  const Mark mark = MayBeHead(object) ? MakeMark(item) : MakeMark(item).Seal();
+  if (newly_loaded && map->CanDeactivate()) object->Unload();
+  return mark;
+}
+
+template <class Item>
+bool HBTreeCollection<Item>::SeekHead(HBTreeCursor<Item>& cursor, HBTreeMap<Item>& map) {
+  const Mark head = head_.Open();
+  const uint32_t oid = head.oid.GetDWord();
+  const bool is_found = map.SeekKey(cursor, head.key, oid);
+  if (oid == 0 || (is_found && cursor.Get()->oid == oid)) return is_found;
+  // The entry is gone, and nothing tells which of the same key came before it: better all of them
+  // once more than some of them never.
+  return map.SeekKey(cursor, head.key);
 }
 
 template <class Item>
@@ -288,11 +300,11 @@ void HBTreeCollection<Item>::CutPage(HBTreeMap<Item>& map) {
   const bool direction = map.IsReverse();
   const size_t capacity = is_search && rows_ == 0 ? SIZE_MAX : static_cast<size_t>(rows_);
   HBTreeCursor<Item> cursor(map);
-  const bool has_head = map.SeekKey(cursor, head_.key, head_.oid.GetDWord());
+  const bool has_head = SeekHead(cursor, map);
   for (; cursor.Get() && !next_.IsSet() && !rest_.IsSet(); cursor.Move(direction)) {
     const Item item = *cursor.Get();
     if (IsLimitReached(examined_)) {
-      if (MayBeginAt(item)) rest_ = MakeMark(item);
+      rest_ = MakeStop(item);
       continue;
     }
     if (!Shows(item, is_search ? &examined_ : nullptr)) continue;
@@ -305,7 +317,7 @@ void HBTreeCollection<Item>::CutPage(HBTreeMap<Item>& map) {
 
   // The page before this one. When the head lies beyond the end, that is the last one there is.
   if (has_head) {
-    map.SeekKey(cursor, head_.key, head_.oid.GetDWord());
+    SeekHead(cursor, map);
     cursor.Move(!direction);
   } else {
     cursor.SeekStart(!direction);
@@ -334,7 +346,7 @@ typename HBTreeCollection<Item>::Mark HBTreeCollection<Item>::FindMark(HBTreeCur
   for (; places > 0 && cursor.Get(); cursor.Move(backward)) {
     const Item item = *cursor.Get();
     if (IsLimitReached(examined)) {
-      if (MayBeginAt(item)) return MakeMark(item);
+      if (const Mark stop = MakeStop(item); stop.IsSet()) return stop;
       continue;
     }
     if (!Shows(item, &examined)) continue;

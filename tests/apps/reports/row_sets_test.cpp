@@ -70,7 +70,7 @@ class ReportRows : public ReportOffice {
   // Turns to the page whose head these two properties tell; false when there is none.
   static bool Turn(HObject& rows, const char* key, const char* id) {
     const HValue head = rows.GetProperty(key), head_id = rows.GetProperty(id);
-    if (head.IsEmpty()) return false;
+    if (head.IsEmpty() && head_id.IsEmpty()) return false;
     rows.SetProperty("Head", head);
     rows.SetProperty("HID", head_id);
     return true;
@@ -190,21 +190,31 @@ TEST_F(ReportRows, ThePagesJoinedAreThePlainFilter) {
 TEST_F(ReportRows, ALimitedSearchMissesNothingAndNamesNoHiddenReport) {
   Fill();
   const Ids readable = Select(by_day, [](const Written&) { return true; });
-  site.Get("hanako", [&] {
-    HObject& rows = ByDay();
-    rows.SetProperty("Rows", 2);
-    rows.SetProperty("SearchText", "red");
-    rows.SetProperty("SearchNum", 5);
-    AsVector(rows.GetObject("SearchItems"))->Add("Subject");
-    Ids found;
-    do {
-      rows.SetProperty("Pos", 0);
-      for (const uint32_t id : ListRows(&rows)) found.push_back(id);
-      const HValue rest = rows.GetProperty("RestID");
-      EXPECT_TRUE(rest.IsEmpty() || std::ranges::count(readable, rest.GetDWord()) == 1);
-    } while (Turn(rows, "Next", "NID") || Turn(rows, "Rest", "RestID"));
-    EXPECT_EQ(found, Select(by_day, [](const Written& r) { return r.subject == "red"; }));
-  });
+  for (const int32_t most : {1, 5}) {
+    site.Get("hanako", [&] {
+      HObject& rows = ByDay();
+      rows.SetProperty("Rows", 2);
+      rows.SetProperty("SearchText", "red");
+      rows.SetProperty("SearchNum", most);
+      AsVector(rows.GetObject("SearchItems"))->Add("Subject");
+      Ids found;
+      int sealed = 0;
+      do {
+        rows.SetProperty("Pos", 0);
+        for (const uint32_t id : ListRows(&rows)) found.push_back(id);
+        EXPECT_LE(rows.GetProperty("Pos").GetLong(), most);
+        const HValue rest = rows.GetProperty("RestID");
+        if (rest.GetType() == HValue::kString) {
+          EXPECT_TRUE(rows.GetProperty("Rest").IsEmpty());
+          ++sealed;
+        } else {
+          EXPECT_TRUE(rest.IsEmpty() || std::ranges::count(readable, rest.GetDWord()) == 1);
+        }
+      } while (Turn(rows, "Next", "NID") || Turn(rows, "Rest", "RestID"));
+      EXPECT_EQ(found, Select(by_day, [](const Written& r) { return r.subject == "red"; }));
+      EXPECT_TRUE(sealed > 0 || most > 1);
+    });
+  }
 }
 
 TEST_F(ReportRows, AConditionKeepsWhatItsOperatorCompares) {

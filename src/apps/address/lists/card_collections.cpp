@@ -64,7 +64,9 @@ void HAddressCollection::SetProperty(const char* name, const HValue& value) {
   if (const auto* flag = FindNamed(kFlags, name)) {
     this->** flag = value.GetLong() != 0;
   } else if (name && IsSameName(name, "First")) {
-    first_ = value.GetLong();
+    const PageHead first = PageHead{{}, value}.Open();
+    first_ = first.oid.GetLong();
+    was_first_sealed_ = first.oid != value;
   } else {
     return HCardPager::SetProperty(name, value);
   }
@@ -122,7 +124,7 @@ void HAddressCollection::CutCards(const Range& range) {
   HRecord* first = nullptr;
   if (id != 0)
     first = of_companies_ ? AddressLogic::FindCard(id) : AddressLogic::FindPersonCard(id);
-  CutPageFrom(range, first, kKey);
+  CutPageFrom(range, {first, kKey, was_first_sealed_});
 }
 
 bool HAddressCollection::Lists(HRecord& card) {
@@ -173,8 +175,8 @@ void HAddressCompanyCollection::BuildPage() {
   const Range range{beginning, beginning + "\xFF"};
   const int32_t first = rows_ > 0 ? head_.oid.GetLong() : 0;
   if (first == kLastPage) return CutLastPage(range);
-  CutPageFrom(range, first ? AddressLogic::FindCard(static_cast<uint32_t>(first)) : nullptr,
-              kNameKey);
+  CutPageFrom(range,
+              {first ? AddressLogic::FindCard(static_cast<uint32_t>(first)) : nullptr, kNameKey});
 }
 
 bool HAddressCompanyCollection::Lists(HRecord& card) {

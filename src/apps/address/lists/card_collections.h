@@ -48,6 +48,7 @@ class HAddressCollection : public HCardPager<HAddressItem> {
   address::CardSearch& GetSearch();
 
   int32_t first_ = 0;
+  bool was_first_sealed_ = false;
   bool of_companies_ = false;
   bool with_mail_ = false;
   bool search_all_ = false;

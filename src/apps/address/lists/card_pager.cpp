@@ -36,12 +36,12 @@ std::optional<int32_t> HCardPager<Item>::GetAskedBook() const {
 }
 
 template <class Item>
-void HCardPager<Item>::CutPageFrom(const Range& range, HRecord* card, const char* key) {
+void HCardPager<Item>::CutPageFrom(const Range& range, const First& first) {
   Begin(range);
   Item start = MakeEntry<Item>(range.begin);
   // Where a hidden card stands in the index is nobody's business either.
-  if (card && AddressLogic::MayReadCard(*card)) {
-    const Item entry = MakeEntry<Item>(card->GetProperty(key).GetString(), card->GetOID());
+  if (HRecord* card = first.card; card && (first.was_sealed || MayBeHead(card))) {
+    const Item entry = MakeEntry<Item>(card->GetProperty(first.key).GetString(), card->GetOID());
     if (IsInRange(entry)) start = entry;
   }
 
@@ -50,7 +50,7 @@ void HCardPager<Item>::CutPageFrom(const Range& range, HRecord* card, const char
   Cutter cutter(GetCapacity());
   const std::optional<Item> rest = Walk(cursor, cutter, false, this->examined_);
   this->page_ = cutter.GetPage();
-  if (rest) this->rest_ = this->MakeMark(*rest);
+  if (rest) this->rest_ = this->MakeStop(*rest);
   if (cutter.GetNext()) this->next_ = this->MakeMark(*cutter.GetNext());
   if (start.oid == 0) return;
   if (cursor.Seek(start, start.oid, false)) {
@@ -114,13 +114,14 @@ template <class Item>
 std::optional<Item> HCardPager<Item>::Walk(Cursor& cursor, Cutter& cutter, bool backward,
                                            int32_t& examined) {
   HDatabase* store = this->GetMap()->GetDatabase();
+  int32_t unlisted = 0;
   for (; !cutter.IsDone() && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward)) {
     const Item item = *cursor.Get();
     bool newly_loaded = false;
     HRecord* card = AsRecord(store->GetObject(item.oid, &newly_loaded));
     if (!card) continue;
     const bool is_listed = Lists(*card);
-    const bool is_over = is_listed && this->IsLimitReached(examined);
+    const bool is_over = this->IsLimitReached(is_listed ? examined : unlisted++);
     if (is_listed && this->IsSearching() && !is_over) ++examined;
     if (is_listed && !is_over && Finds(*card)) {
       cutter.Take(item);
@@ -137,8 +138,13 @@ typename HCardPager<Item>::Mark HCardPager<Item>::FindHeadBefore(Cursor& cursor)
   Cutter cutter(static_cast<size_t>(std::max(this->rows_, 0)), Cutter::Until::kFull);
   int32_t examined = 0;
   const std::optional<Item> rest = Walk(cursor, cutter, true, examined);
-  if (rest) return this->MakeMark(*rest);
+  if (rest) return this->MakeStop(*rest);
   return cutter.GetLast() ? this->MakeMark(*cutter.GetLast()) : Mark();
+}
+
+template <class Item>
+bool HCardPager<Item>::MayBeHead(HObject* card) {
+  return AddressLogic::MayReadCard(*AsRecord(card));
 }
 
 template class HCardPager<HAddressItem>;

@@ -41,14 +41,22 @@ class HCardPager : public HBTreeCollection<Item> {
   virtual bool Lists(HRecord& card) = 0;
   virtual bool Finds(HRecord&) { return true; }
 
+  // The card that a page begins at: `key` names the property that it is filed under.
+  struct First {
+    HRecord* card = nullptr;
+    const char* key;
+    // A search has stopped here, and told nobody of the card (see PageHead).
+    bool was_sealed = false;
+  };
   // Fills the page with "Rows" cards, or all for none, and notes the heads of the pages around it.
-  // It starts at the card, if that is one of the range which the user may read: `key` names the
-  // property that it is filed under. Else it starts where the range does.
-  void CutPageFrom(const Range& range, HRecord* card, const char* key);
+  // It starts at the card, if that is one of the range which the user may read. Else it starts
+  // where the range does.
+  void CutPageFrom(const Range& range, const First& first);
   // The same with the range's last cards.
   void CutLastPage(const Range& range);
 
   void ComputeLast() override;
+  bool MayBeHead(HObject* card) override;
 
   // What "BID" asks for: of this list, or else of the request. Nothing when neither tells.
   std::optional<int32_t> GetAskedBook() const;
@@ -63,7 +71,7 @@ class HCardPager : public HBTreeCollection<Item> {
   void SeekRangeEnd(Cursor& cursor) const;
   // Offers the entries of the range that a page shows, from the cursor on, which ends behind the
   // last of them. A search adds the cards that it examines to `examined`, and answers the card at
-  // which its limit has ended it.
+  // which its limit has ended it. It passes over no more cards that the page must not list.
   std::optional<Item> Walk(Cursor& cursor, Cutter& cutter, bool backward, int32_t& examined);
   // The head of the page that ends at the cursor.
   Mark FindHeadBefore(Cursor& cursor);

@@ -80,7 +80,8 @@ bool IsHeadHidden(HTarget& root, const RecordListRequest& request) {
   }
   HDBRecord* head = FindLibraryRecord(root, request.head);
   return !head || (!request.head_id.IsEmpty() && request.head_id.GetDWord() != head->GetOID()) ||
-         !HasAccessToRecord(request.rights, GetLibraryIdOf(root), request.head, 0);
+         !(request.was_head_sealed ||
+           HasAccessToRecord(request.rights, GetLibraryIdOf(root), request.head, 0));
 }
 
 // The head of a page in any order but that of the plain map.

@@ -15,6 +15,8 @@ struct RecordListRequest {
   // by values or times, a record that is gone or hidden from the visitor gives the first page.
   uint32_t head = 0;
   HValue head_id = {};
+  // The head comes out of a sealed link (see PageHead), so the list may begin at a hidden record.
+  bool was_head_sealed = false;
 
   // A stored query or a draft, which must outlive the list; one without conditions finds nothing.
   // Without it the words of the text are searched for, and without those all records are listed.
