@@ -1,11 +1,13 @@
 #include "apps/files/search.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "apps/files/file_list.h"
 #include "apps/files/folders.h"
 #include "apps/files/shared_folder.h"
-#include "foundation/values/named_table.h"
+#include "foundation/text/scanning.h"
 #include "objectdb/stores/database.h"
 
 HView HFileSearch::GetInterface(HInterfaceKind kind) {
@@ -13,19 +15,29 @@ HView HFileSearch::GetInterface(HInterfaceKind kind) {
 }
 
 HValue HFileSearch::GetProperty(const char* name) {
-  if (!name || !IsSameName(name, "Rest")) return HValue();
+  if (!name) return HValue();
+  if (IsSameName(name, "Rest")) {
+    Run();
+    return rest_ ? rest_->ToValue() : HValue();
+  }
+  if (!IsSameName(name, "Before")) return HValue();
   Run();
-  return has_rest_ ? place_ : 0;
+  return passed_.empty() ? HValue() : passed_.front().ToValue();
 }
 
 void HFileSearch::SetProperty(const char* name, const HValue& value) {
-  static constexpr Named<int32_t HFileSearch::*> kNumbers[] = {
-      {"SearchNum", &HFileSearch::most_examined_}, {"From", &HFileSearch::examined_before_}};
-  if (const auto* number = FindNamed(kNumbers, name)) {
-    this->** number = value.GetLong();
-  } else if (name && IsSameName(name, "FID")) {
+  if (!name) return;
+  if (IsSameName(name, "SearchNum")) {
+    most_examined_ = value.GetLong();
+  } else if (IsSameName(name, "From")) {
+    const HString text = value.GetString();
+    std::string_view file = text.View();
+    const HValue folder = HValue::FromText(TakeUntil(file, '.'));
+    start_.reset();
+    if (folder.GetDWord() != 0) start_ = {folder.GetDWord(), HValue::FromText(file).GetDWord()};
+  } else if (IsSameName(name, "FID")) {
     folder_id_ = value.GetDWord();
-  } else if (name && IsSameName(name, "SearchText")) {
+  } else if (IsSameName(name, "SearchText")) {
     SetSearchText(value.GetString());
     ParseSearchText();
   }
@@ -48,24 +60,38 @@ HObject* HFileSearch::Next() {
 
 void HFileSearch::Run() {
   if (std::exchange(has_run_, true) || text_.IsEmpty()) return;
+  SearchTree();
+  if (!start_) return;
+  // The folder in which this part begins is gone, so the search begins anew.
+  start_.reset();
+  passed_.clear();
+  SearchTree();
+}
+
+void HFileSearch::SearchTree() {
   HSharedFolder& top = CabinetGetFolder(folder_id_);
   SearchFiles(top);
-  for (top.GetIterator(); !has_rest_ && top.HasNext();) {
+  for (top.GetIterator(); !rest_ && top.HasNext();) {
     auto* folder = dynamic_cast<HSharedFolder*>(top.Next());
     if (!folder || folder->IsDenied(kReads)) {
       if (folder) folder->SetProperty("IsOpen", 0);
       continue;
     }
-    if (LooksAtNext() && Match(folder)) hits_.emplace_back(folder);
+    if (LooksAt({folder->GetOID()}) && Match(folder)) hits_.emplace_back(folder);
     SearchFiles(*folder);
   }
 }
 
 void HFileSearch::SearchFiles(HSharedFolder& folder) {
   std::vector<HObject*> found;
-  for (const uint32_t id : folder.GetFileIds()) {
-    if (has_rest_) break;
-    if (!LooksAtNext()) continue;
+  const std::vector<uint32_t> ids = folder.GetFileIds();
+  // Where the first file of this part is gone, its folder comes once more.
+  if (start_ && start_->folder == folder.GetOID() && !std::ranges::count(ids, start_->file)) {
+    start_.reset();
+  }
+  for (const uint32_t id : ids) {
+    if (rest_) break;
+    if (!LooksAt({folder.GetOID(), id})) continue;
     bool newly_loaded = false;
     HPersist* file = folder.GetDatabase()->GetObject(id, &newly_loaded);
     if (file && Match(file)) {
@@ -78,8 +104,20 @@ void HFileSearch::SearchFiles(HSharedFolder& folder) {
   for (HObject* file : found) hits_.emplace_back(file);
 }
 
-bool HFileSearch::LooksAtNext() {
-  has_rest_ = most_examined_ > 0 && place_ >= examined_before_ + most_examined_;
-  if (has_rest_) return false;
-  return place_++ >= examined_before_;
+bool HFileSearch::LooksAt(const Place& place) {
+  if (rest_) return false;
+  if (start_ == place) start_.reset();
+  if (start_) {
+    passed_.push_back(place);
+    if (std::ssize(passed_) > most_examined_) passed_.pop_front();
+    return false;
+  }
+  if (most_examined_ > 0 && examined_ == most_examined_) {
+    rest_ = place;
+    return false;
+  }
+  ++examined_;
+  return true;
 }
+
+HValue HFileSearch::Place::ToValue() const { return HString::Formatted("%lu.%lu", folder, file); }

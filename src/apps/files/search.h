@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
+#include <optional>
 #include <vector>
 
 #include "objectdb/model/collection.h"
@@ -13,10 +15,11 @@ class HSharedFolder;
 // the folder, "SearchText", and the names of properties in the child "SearchItems", and:
 //
 //   "SearchNum"   the most files and folders to look at; 0 for all
-//   "From"        how many earlier requests have looked at, which are left out
+//   "From"        the file or folder at which this part of the search begins, as another has told
+//   it
 //
-// They walk the hits, and read "Rest": the "From" with which another request goes on where
-// "SearchNum" has ended this one, and else 0. It runs once, at the first reading.
+// They walk the hits, and read "Before" and "Rest": the "From" of the part before this one, and of
+// the next where "SearchNum" has ended it; empty without one. It runs once, at the first reading.
 class HFileSearch : public HObject, public HCollection, public HIterator, public HSearch {
  public:
   HView GetInterface(HInterfaceKind kind) override;
@@ -30,18 +33,31 @@ class HFileSearch : public HObject, public HCollection, public HIterator, public
   HObject* Next() override;
 
  private:
+  // A file in its folder, or with the id 0 the folder itself.
+  struct Place {
+    uint32_t folder = 0;
+    uint32_t file = 0;
+
+    bool operator==(const Place&) const = default;
+    HValue ToValue() const;
+  };
+
   void Run();
+  void SearchTree();
   void SearchFiles(HSharedFolder& folder);
-  // Counts the next file or folder, and answers whether this request looks at it.
-  bool LooksAtNext();
+  // Whether this part of the search looks at it. The walk tells it all places in their order.
+  bool LooksAt(const Place& place);
 
   uint32_t folder_id_ = 0;
   int32_t most_examined_ = 0;
-  int32_t examined_before_ = 0;
+  // While the walk has not come to it.
+  std::optional<Place> start_;
 
   bool has_run_ = false;
-  bool has_rest_ = false;
-  int32_t place_ = 0;
+  int32_t examined_ = 0;
+  // The last places before the start, as many as one part looks at.
+  std::deque<Place> passed_;
+  std::optional<Place> rest_;
   std::vector<HObjectPointer> hits_;
   size_t next_hit_ = 0;
 };

@@ -173,11 +173,12 @@ class MailSearch : public MailSite {
       for (HListWalk hits(&search); HObject* hit = hits.Next();) {
         page.subjects += Text(*hit->GetObject("HitElement"), "Subject");
       }
-      page.rest = Text(search, "Rest");
+      page.rest = "Head=" + Text(search, "Rest") + "&HFID=" + Text(search, "RFID");
       return page;
     });
   }
 
+  static constexpr char kNowhere[] = "Head=-1&HFID=0";
   std::string inbox;
 };
 
@@ -205,7 +206,6 @@ TEST_F(MailSearch, FindsWordsAlsoInMailThatWasNeverOpened) {
 }
 
 TEST_F(MailSearch, PagesLeadForthAndBackAcrossFolders) {
-  const std::string kNowhere = "Head=-1&HFID=0";
   std::vector<std::string> seen;
   Page page = Search("Rows=2");
   for (; page.next != kNowhere; page = Search("Rows=2&" + page.next)) seen.push_back(page.subjects);
@@ -218,13 +218,35 @@ TEST_F(MailSearch, PagesLeadForthAndBackAcrossFolders) {
 
 TEST_F(MailSearch, SeveralRequestsFindInPartsWhatOneWouldFind) {
   std::vector<std::string> parts;
-  std::string from = "0";
+  std::string from = kNowhere;
   do {
-    const Page part = Search("SearchNum=3&From=" + from);
+    const Page part = Search("SearchNum=3&" + from);
     parts.push_back(part.subjects);
     from = part.rest;
-  } while (from != "0" && parts.size() < 9);
+  } while (from != kNowhere && parts.size() < 9);
   EXPECT_THAT(parts, ElementsAre("cba", "dne", "f"));
+}
+
+TEST_F(MailSearch, WhoDeletesWhatItHasFoundMissesNothingBehindIt) {
+  const auto remove = [&](const char* subjects) {
+    Do([&] {
+      std::vector<uint32_t> ids;
+      for (HMapWalk walk(mail::FindElements()); HObject* element = walk.Next();) {
+        const std::string subject = Text(*element, "Subject");
+        if (std::string(subjects).find(subject) != std::string::npos)
+          ids.push_back(element->GetOID());
+      }
+      for (const uint32_t id : ids) MoveToTrash(id);
+    });
+  };
+  const Page page = Search("Rows=1");
+  const Page part = Search("SearchNum=2");
+  EXPECT_EQ(part.subjects, "cb");
+  remove("c");
+  EXPECT_EQ(Search("Rows=2&" + page.next).subjects, "ba");
+  EXPECT_EQ(Search("SearchNum=2&" + part.rest).subjects, "ad");
+  remove("ba");  // also that at which the search has stopped
+  EXPECT_EQ(Search("SearchNum=2&" + part.rest).subjects, "dn");
 }
 
 }  // namespace

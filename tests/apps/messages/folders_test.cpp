@@ -247,8 +247,7 @@ class FolderSearch : public PostOffice {
   using Settings = std::vector<std::pair<const char*, HValue>>;
   struct Page {
     Texts hits;
-    Settings previous, next;
-    int32_t rest = 0;
+    Settings previous, next, rest;
   };
 
   // A hit is told as the subject of an element, or as the text of a follow.
@@ -272,7 +271,7 @@ class FolderSearch : public PostOffice {
       };
       page.previous = place_at("PFID", "Prev");
       page.next = place_at("NFID", "Next");
-      page.rest = search.GetProperty("Rest").GetLong();
+      page.rest = place_at("RFID", "Rest");
       return page;
     });
   }
@@ -367,12 +366,12 @@ TEST_F(FolderSearch, ThePagesJoinedEqualTheUnpagedResult) {
 
     settings.back() = {"SearchNum", chance.Between(1, 20)};
     joined.clear();
-    int32_t from = 0;
+    Settings from;
     do {
-      const Page part = Search(settings, {{"From", from}});
+      const Page part = Search(settings, from);
       joined.insert(joined.end(), part.hits.begin(), part.hits.end());
       from = part.rest;
-    } while (from != 0);
+    } while (!from.empty());
     EXPECT_EQ(joined, whole) << "in parts, round " << round;
   }
 }

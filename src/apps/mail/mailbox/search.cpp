@@ -1,14 +1,11 @@
 #include "apps/mail/mailbox/search.h"
 
-#include "apps/mail/errors.h"
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mailbox/size_index.h"
 #include "apps/mail/mailbox/trash.h"
 #include "apps/mail/mime/received_mail.h"
-#include "foundation/error_codes.h"
 #include "foundation/values/flag.h"
-#include "objectdb/trees/map_walk.h"
 #include "system/login_user.h"
 
 using namespace mail;
@@ -32,42 +29,9 @@ void AppendTree(std::vector<HMyFolder*>& folders, HMyFolder& folder) {
 
 }  // namespace
 
-HValue HMailHit::GetProperty(const char* name) {
-  if (!name || !IsSameName(name, kElementType)) return HValue();
-  if (!element_.Get()) throw HServerException(kErrorBlankText);
-  return element_.Get()->GetProperty(kElementType);
-}
-
-HObject* HMailHit::GetObject(const char* name) {
-  return name && IsSameName(name, "HitElement") ? element_.Get() : nullptr;
-}
-
-HView HMailSearchCollection::GetInterface(HInterfaceKind kind) {
-  return kind == HInterfaceKind::kCollection ? HView(static_cast<HCollection*>(this)) : HView();
-}
-
 HValue HMailSearchCollection::GetProperty(const char* name) {
-  using Self = HMailSearchCollection;
-  static constexpr Named<int32_t (*)(const Self&)> kResults[] = {
-      {"Size", [](const Self& self) { return static_cast<int32_t>(self.hits_.size()); }},
-      {"Head", [](const Self& self) { return self.head_; }},
-      {"HFID", [](const Self& self) { return self.head_folder_; }},
-      {"Prev",
-       [](const Self& self) { return self.cutter_.GetPrevious().value_or(Place()).number; }},
-      {"PFID",
-       [](const Self& self) { return self.cutter_.GetPrevious().value_or(Place()).folder; }},
-      {"Rest",
-       [](const Self& self) {
-         return self.has_rest_ ? self.examined_before_ + self.examined_ : 0;
-       }},
-      {"Next", [](const Self& self) { return self.cutter_.GetNext().value_or(Place()).number; }},
-      {"NFID", [](const Self& self) { return self.cutter_.GetNext().value_or(Place()).folder; }},
-  };
-  if (const auto* result = FindNamed(kResults, name)) {
-    Search();
-    return (*result)(*this);
-  }
-  return TrueOrEmpty(name && IsSameName(name, "ElementMode") && element_mode_);
+  if (name && IsSameName(name, "ElementMode")) return TrueOrEmpty(element_mode_);
+  return HFolderSearch::GetProperty(name);
 }
 
 void HMailSearchCollection::SetProperty(const char* name, const HValue& value) {
@@ -81,69 +45,27 @@ void HMailSearchCollection::SetProperty(const char* name, const HValue& value) {
       {"MA", &Self::may_match_},
       {kAccountId, &Self::account_id_},
       {"NoContents", &Self::no_contents_},
-      {"Reverse", &Self::reverse_},
   };
-  static constexpr Named<int32_t Self::*> kPaging[] = {
-      {"Rows", &Self::rows_},
-      {"SearchNum", &Self::most_examined_},
-      {"From", &Self::examined_before_},
-      {"Head", &Self::head_},
-      {"HFID", &Self::head_folder_},
-  };
-  if (!name) return;
   if (const auto* condition = FindNamed(kConditions, name)) {
     this->** condition = value.GetLong();
-  } else if (const auto* paging = FindNamed(kPaging, name)) {
-    this->** paging = value.GetLong();
-    RemoveAll();
-  } else if (IsSameName(name, "Sort")) {
+  } else if (name && IsSameName(name, "Sort")) {
     sort_ = value.GetString();
-  } else if (IsSameName(name, "SearchText")) {
-    text_ = value.GetString();
-    ParseSearchText();
+  } else {
+    HFolderSearch::SetProperty(name, value);
   }
 }
 
-HObject* HMailSearchCollection::GetObject(const char* name) {
-  return name && IsSameName(name, "SearchItems") ? &items_ : nullptr;
-}
-
-bool HMailSearchCollection::Add(HObject*) { throw HServerException(kErrorInternal); }
-
-void HMailSearchCollection::RemoveAll() {
-  hits_.clear();
-  passed_over_ = examined_ = 0;
-  has_searched_ = has_rest_ = false;
-}
-
-HIterator* HMailSearchCollection::GetIterator() {
-  Search();
-  next_hit_ = 0;
-  return this;
-}
-
-HObject* HMailSearchCollection::Next() {
-  if (!HasNext()) throw HInvalidArgumentException();
-  return &hits_[next_hit_++];
-}
-
-void HMailSearchCollection::Search() {
-  if (has_searched_ || text_.IsEmpty() || items_.names.empty()) return;
-  has_searched_ = true;
-  cutter_ = PageCutter<Place>(rows_ > 0 ? static_cast<size_t>(rows_) : PageCutter<Place>::kAll);
+std::vector<HFolderSearch::Folder> HMailSearchCollection::ListFolders() {
   old_account_id_ = RequireLoginUser().GetProperty(kOldAccountId).GetLong();
-  seeks_head_ = rows_ > 0 && head_ != -1;
-  in_head_folder_ = element_mode_ || head_folder_ < 1;
-  if (element_mode_) {
-    FillPage(FindElements(), 0);
-    return;
+  if (element_mode_) return {{0, FindElements()}};
+  std::vector<Folder> folders;
+  for (HMyFolder* folder : ChooseFolders()) {
+    folders.push_back({folder->GetOID(), ChooseRelation(*folder)});
   }
-  for (HMyFolder* folder : ListFolders()) {
-    if (!FillPage(ChooseRelation(*folder), static_cast<int32_t>(folder->GetOID()))) return;
-  }
+  return folders;
 }
 
-std::vector<HMyFolder*> HMailSearchCollection::ListFolders() const {
+std::vector<HMyFolder*> HMailSearchCollection::ChooseFolders() const {
   std::vector<HMyFolder*> folders;
   if (folder_id_ != 0) {
     HMyFolder& folder = HMailLogic::GetFolder(folder_id_);
@@ -167,42 +89,9 @@ HObject* HMailSearchCollection::ChooseRelation(HMyFolder& folder) const {
   return FindListing(folder, IsSameName(sort_, "Modify") ? kByChange : kByCreation);
 }
 
-bool HMailSearchCollection::FillPage(HObject* map, int32_t folder_id) {
-  if (folder_id == head_folder_) in_head_folder_ = true;
-  const HWalkOrder order = reverse_ ? HWalkOrder::kOldestFirst : HWalkOrder::kNewestFirst;
-  auto* by_size = dynamic_cast<HMailDWordRelation*>(map);
-  const bool goes_on =
-      by_size
-          ? Examine(HMapWalk<HDWordItem>(by_size, order), folder_id)
-          : Examine(HMapWalk<HTimeStampItem>(dynamic_cast<HTimeStampMap*>(map), order), folder_id);
-  // A head that is no longer there gives way to the next match.
-  if (seeks_head_ && in_head_folder_) head_ = 0;
-  return goes_on;
-}
-
-template <class Walk>
-bool HMailSearchCollection::Examine(Walk walk, int32_t folder_id) {
-  passed_over_ += walk.PassOver(examined_before_ - passed_over_);
-  for (int32_t number = 0; HObject* element = walk.Next(); ++number) {
-    has_rest_ = most_examined_ > 0 && examined_ >= most_examined_;
-    if (has_rest_) return false;
-    ++examined_;
-    if (IsCandidate(*element) && Match(element) && !TakeMatch(*element, {number, folder_id})) {
-      return false;
-    }
-    if (element->GetRefCount() == 0) AsPersist(element)->Unload();
-  }
-  return true;
-}
-
-bool HMailSearchCollection::TakeMatch(HObject& element, Place place) {
-  if (seeks_head_ && (!in_head_folder_ || place.number < head_)) {
-    cutter_.Pass(place);
-    return true;
-  }
-  seeks_head_ = false;
-  if (cutter_.Take(place)) hits_.emplace_back(&element);
-  return !cutter_.IsDone();
+std::vector<HFolderSearch::Hit> HMailSearchCollection::FindHits(HObject& element) {
+  if (!IsCandidate(element) || !Match(&element)) return {};
+  return {{.element = &element}};
 }
 
 bool HMailSearchCollection::IsCandidate(HObject& element) const {

@@ -1,0 +1,85 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "support/phone.h"
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+// A search looks at so many entries in one request, and its page leads on to the rest. Whoever
+// follows that finds what a single request would find.
+class SearchPages : public ::testing::Test {
+ protected:
+  SearchPages() { phone.LogIn("taro"); }
+
+  void LookAt(int32_t entries) const {
+    const std::regex most("(sub MostSearched\\(\\)\n%   return )\\d+");
+    const std::string kit = site.Read("xn5/page/mobile/_kit.html");
+    ASSERT_TRUE(std::regex_search(kit, most));
+    site.Write("xn5/page/mobile/_kit.html",
+               std::regex_replace(kit, most, "$01" + std::to_string(entries)));
+  }
+
+  static Texts FindAll(const std::string& page, const std::string& pattern) {
+    Texts found;
+    const std::regex wanted(pattern);
+    for (std::sregex_iterator at(page.begin(), page.end(), wanted), end; at != end; ++at) {
+      found.push_back(std::regex_replace(at->str(1), std::regex("&amp;"), "&"));
+    }
+    return found;
+  }
+
+  // The rows of a page and of all that its links lead on to.
+  Texts ReadOn(std::string query) {
+    Texts rows;
+    for (pages = 1; pages < 300; ++pages) {
+      const std::string page = phone.Get(query).page;
+      for (const std::string& row :
+           FindAll(page, R"re(class="row" href="[^"]*&amp;(p=[^"]*)")re")) {
+        // The page of reports also lists the searches that were saved.
+        if (!row.starts_with("p=reports/search")) rows.push_back(row);
+      }
+      const Texts next = FindAll(page, R"re(class="next" href="[^"]*&amp;(p=[^"]*)")re");
+      if (next.empty()) return rows;
+      query = next[0];
+    }
+    ADD_FAILURE() << "it leads on for ever";
+    return rows;
+  }
+
+  const Installation site{SampleData()};
+  Phone phone{site, "Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile Safari/537.36"};
+  int pages = 0;
+};
+
+TEST_F(SearchPages, LeadOnToAllThatOneRequestWouldFind) {
+  struct Search {
+    std::string query;
+    int32_t most = 2;
+  };
+  const std::string word = Encode("の");
+  std::vector<Search> searches = {
+      {"p=address/persons&BID=-1&Word=03"},      {"p=address/companies&BID=-1&Word=03"},
+      {"p=folders/search&Text=" + word},         {"p=mail/search&Words=" + word},
+      {"p=mail/search&Sort=Size&Words=" + word}, {"p=files/search&Text=" + word},
+      {"p=reports/search&Words=" + word},        {"p=schedule/search&Text=" + Encode("会議"), 100}};
+  for (const std::string& library :
+       FindAll(phone.Get("p=db/folder").page, "(p=db/list&amp;DID=\\d+)")) {
+    searches.push_back({library + "&Text=" + word});
+  }
+  for (const auto& [query, most] : searches) {
+    SCOPED_TRACE(query);
+    LookAt(5000);
+    const Texts whole = ReadOn(query);
+    EXPECT_FALSE(whole.empty());
+    const int pages_of_whole = pages;
+    LookAt(most);
+    EXPECT_EQ(ReadOn(query), whole);
+    EXPECT_TRUE(pages > pages_of_whole || whole.size() <= 2);
+  }
+}
+
+}  // namespace
