@@ -226,6 +226,29 @@ TEST_F(Calendar, SearchesInPagesAndTellsTheDayOfEachResult) {
   });
 }
 
+TEST_F(Calendar, ALimitedSearchGoesOnAtADayAndMeetsEachEventOnce) {
+  Enter("taro", "sync daily", Every({Rule::kDaily}, May(1), May(25)), {{taro}});
+  for (const int32_t day : {2, 3, 9})
+    Enter("taro", ("sync " + Text(day)).c_str(), At(May(day)), {{taro}});
+  site.Get("taro", [&] {
+    HSharedCalendarMap& calendar = GetSharedCalendarMap();
+    SetAll(calendar, {{"SID", taro}, {"SearchText", "sync"}, {"AddSearchItem", "Detail"}});
+    SetAll(calendar, {{"SearchSetDate", May(1)}, {"SearchEndDate", May(12)}, {"IDCheck", 1}});
+    calendar.SetProperty("SearchNum", 4);
+    Texts found;
+    int parts = 0;
+    for (HValue from = May(1); !from.IsEmpty(); ++parts) {
+      calendar.SetProperty("SearchFrom", from);
+      HObject* part = calendar.Seek(May(1));
+      for (const std::string& title : Walk(part, {"Title"})) found.push_back(title);
+      from = part->GetProperty("Rest");
+      ASSERT_LT(parts, 12);
+    }
+    EXPECT_THAT(found, testing::UnorderedElementsAre("sync daily", "sync 2", "sync 3", "sync 9"));
+    EXPECT_GT(parts, 3);
+  });
+}
+
 TEST_F(Calendar, FindsAnEventByTheNameOfItsCompanyAndNotByItsId) {
   const uint32_t company = site.Post("taro", [&] {
     AddArguments("CompanyName=Sakura&CompanyYomi=a");

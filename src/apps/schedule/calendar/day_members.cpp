@@ -29,9 +29,12 @@ std::vector<HCalendarItem> DayMembers::ListDay(const HDate& day, const Ids& memb
   auto found = days_.find(day);
   if (found == days_.end()) {
     std::vector<HCalendarItem> entries = calendar_.ListDay(day);
-    if (entries.size() <= kFewEvents) return entries;
-    Lists lists = FindLists(day, entries);
-    if (lists.empty()) return entries;
+    Lists lists;
+    if (entries.size() > kFewEvents) lists = FindLists(day, entries);
+    if (lists.empty()) {
+      loaded_ += static_cast<int32_t>(entries.size());
+      return entries;
+    }
     found = days_.emplace(day, Day{std::move(entries), std::move(lists)}).first;
   }
   const auto& [entries, lists] = found->second;
@@ -51,7 +54,7 @@ std::vector<HCalendarItem> DayMembers::ListDay(const HDate& day, const Ids& memb
 
 // Empty in a store that may change.
 DayMembers::Lists DayMembers::FindLists(const HDate& day,
-                                        const std::vector<HCalendarItem>& entries) const {
+                                        const std::vector<HCalendarItem>& entries) {
   const auto* const store = dynamic_cast<const HSQLiteDatabase*>(calendar_.GetDatabase());
   const std::string revision = store ? store->GetRevision() : std::string();
   if (revision.empty()) return {};
@@ -69,6 +72,7 @@ DayMembers::Lists DayMembers::FindLists(const HDate& day,
     return lists;
   }
   const Lists lists = MakeLists(entries);
+  loaded_ += static_cast<int32_t>(entries.size());
   const std::string_view bytes(reinterpret_cast<const char*>(lists.data()),
                                lists.size() * sizeof(uint32_t));
   MakePrivateDirectory(GetTempDirectory());

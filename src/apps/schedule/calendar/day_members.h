@@ -22,6 +22,8 @@ class DayMembers {
   // The day's entries without most of those in which none of the members takes part. All are there
   // when they are few, and in a store that is being written.
   std::vector<HCalendarItem> ListDay(const HDate& day, const Ids& members);
+  // How many events these lists have taken so far.
+  int32_t CountLoaded() const { return loaded_; }
 
  private:
   // For each event its id, how many take part, and their ids; in the order of the entries.
@@ -31,12 +33,13 @@ class DayMembers {
     Lists lists;
   };
 
-  Lists FindLists(const HDate& day, const std::vector<HCalendarItem>& entries) const;
+  Lists FindLists(const HDate& day, const std::vector<HCalendarItem>& entries);
   Lists MakeLists(const std::vector<HCalendarItem>& entries) const;
 
   HCalendarMap& calendar_;
   // Only while the store cannot change.
   std::map<HDate, Day> days_;
+  int32_t loaded_ = 0;
 };
 
 }  // namespace schedule

@@ -7,6 +7,7 @@
 #include "apps/schedule/calendar/entry_list.h"
 #include "objectdb/search/search.h"
 
+class HCalendarEvent;
 class HSharedCalendarMap;
 
 // An event that a search has found. Its "SetDate" and its "Time" are those of the day on which it
@@ -27,6 +28,9 @@ class HCalendarEventWrapper final : public HCalendarWrapper {
 // day: "Rows" of them (0 for all), after the first "Position". With "IDCheck" an event counts once,
 // however many days it has. "ItemCount" tells how many were found, those passed over included, and
 // "IsNext" whether the search stopped for having enough.
+//
+// "SearchNum" limits how many events it loads (0 for all). The day on which it reaches that is its
+// last, and "Rest" the next one: another search with the same days goes on there as "From".
 //
 // A private event is found only by its creator and its users. Among the search items, "CompanyID"
 // stands for the name of the company.
@@ -52,6 +56,8 @@ class HCalendarSearchCollection final : public HCalendarEntryList {
   };
 
   bool IsWanted(const HCalendarItem& entry);
+  // Whether an earlier part of the search has met the event.
+  bool CameBefore(const HCalendarItem& entry, HCalendarEvent& event) const;
 
   HSharedCalendarMap& owner_;
   HCalendarEventWrapper wrapper_;
@@ -60,6 +66,10 @@ class HCalendarSearchCollection final : public HCalendarEntryList {
   std::vector<HDate> days_;
   HDate first_day_;
   HDate last_day_;
+  // The day on which this part of the search begins.
+  HDate from_;
+  HDate rest_;
+  int32_t most_loaded_ = 0;
   int32_t position_ = 0;
   int32_t rows_ = 20;
   bool takes_once_ = false;

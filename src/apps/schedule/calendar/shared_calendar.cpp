@@ -18,8 +18,8 @@ using Selection = HSharedCalendarMap::Selection;
 
 // What the two collections call the parameters that pages set on the calendar.
 constexpr Named<const char*> kSearchParameters[] = {
-    {"SearchText", "SearchText"}, {"SearchSetDate", "SetDate"},
-    {"SearchEndDate", "EndDate"}, {"Rows", "Rows"},
+    {"SearchText", "SearchText"}, {"SearchSetDate", "SetDate"}, {"SearchEndDate", "EndDate"},
+    {"SearchFrom", "From"},       {"SearchNum", "SearchNum"},   {"Rows", "Rows"},
     {"IDCheck", "IDCheck"},       {"Position", "Position"},
 };
 constexpr Named<const char*> kBannerParameters[] = {

@@ -20,7 +20,8 @@
 //   LID, NoPrivate      see Selection; setting the second to anything but 1 clears the first
 //   MultiSearch         lists instead the events of those in the children "UIDs" and "FIDs"
 //   SearchText          Seek answers the search collection; with SearchSetDate, SearchEndDate,
-//                       Rows, Position, IDCheck, AddSearchItem and the child "SearchItems"
+//                       SearchFrom, SearchNum, Rows, Position, IDCheck, AddSearchItem and the
+//                       child "SearchItems"
 //   GetBanners          Seek answers the banner collection; with BannerSetDate, BannerEndDate and
 //                       BannersSort
 //   ConflictString, PrivateString   the marks in the lines that "View" writes
@@ -47,6 +48,8 @@ class HSharedCalendarMap final : public HCalendarMap {
   std::vector<HCalendarItem> ListDay(const HDate& day, const Selection& selection);
   // The day as the page has narrowed it.
   std::vector<HCalendarItem> ListSelected(const HDate& day);
+  // How many events were loaded so far to find those of somebody.
+  int32_t CountLoaded() const { return day_members_.CountLoaded(); }
 
   void SetProperty(const char* name, const HValue& value) override;
   using HCalendarMap::GetObject;
