@@ -1,13 +1,17 @@
 #include "commands/project_command.h"
 
+#include <unordered_set>
+
 #include "apps/projects/documents/discussion.h"
 #include "apps/projects/documents/documents.h"
 #include "apps/projects/life_cycle.h"
+#include "apps/projects/listing.h"
 #include "apps/projects/rights.h"
 #include "apps/projects/store.h"
 #include "apps/projects/tree/tasks.h"
 #include "apps/projects/tree/themes.h"
 #include "apps/projects/unread.h"
+#include "commands/value_vector.h"
 #include "foundation/values/flag.h"
 #include "script/script.h"
 #include "server/arguments.h"
@@ -103,6 +107,19 @@ HValue IsModifiedContents(const HArgs& arguments) {
   return TrueOrEmpty(IsDocumentContentsNotify(arguments[0].GetDWord(), arguments[1].GetDWord()));
 }
 
+HValue GetReadableIds(const HArgs& arguments) {
+  const auto* list = dynamic_cast<HContainerList*>(arguments[0].GetObject());
+  const auto* except = dynamic_cast<HContainerList*>(arguments[2].GetObject());
+  const std::vector<uint32_t> excepted = except ? except->GetOIDs() : std::vector<uint32_t>();
+  const std::unordered_set<uint32_t> left_out(excepted.begin(), excepted.end());
+  const Stage stage = arguments[1].GetLong() != 0 ? Stage::kFinished : Stage::kRunning;
+  HValueVector& ids = NewPageList();
+  for (const uint32_t id : ListReadableProjects(list, stage)) {
+    if (!left_out.contains(id)) ids.Add(id);
+  }
+  return &ids;
+}
+
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Update", Do<Right::kModify, UpdateProject>},
     {"Entry", EnterProject},
@@ -122,6 +139,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"AddComment", EnterComment},
     {"DeleteComment", DoWith<Right::kModify, DeleteOwnComment, kDocumentField>},
     {"Read", Read},
+    {"GetReadableIds", GetReadableIds},
     {"IsAccessRead", Ask<IsAccessRead>},
     {"IsAccessModify", Ask<IsAccessModify>},
     {"IsAccessManage", Ask<IsAccessManage>},

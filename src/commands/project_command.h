@@ -2,11 +2,13 @@
 
 #include "commands/command.h"
 
-// "Project" on pages. All but Entry and IsModifiedContents concern the project "PID" of the
-// request, and all need the right to read it (16206). What else a method reads stands behind it; a
-// form's period is "SetDate" and "EndDate".
+// "Project" on pages. All but Entry, GetReadableIds and IsModifiedContents concern the project
+// "PID" of the request, and all need the right to read it (16206). What else a method reads stands
+// behind it; a form's period is "SetDate" and "EndDate".
 //
 //   Entry()                          the form of apps/projects/life_cycle.h; answers the PID
+//   GetReadableIds(projects, finished, except)    the PIDs of those in a list that he may read and
+//                                    that are finished or not, without those of another list
 //   IsAccessRead(), IsAccessModify(), IsAccessManage()    these only answer
 //   IsModifiedContents(project, document)
 //   Read(task or document)

@@ -2,6 +2,7 @@
 
 #include "apps/notify/stamps.h"
 #include "apps/projects/errors.h"
+#include "apps/projects/listing.h"
 #include "apps/projects/store.h"
 #include "apps/projects/tree/tree.h"
 #include "apps/projects/unread.h"
@@ -212,6 +213,7 @@ void DeleteProject(uint32_t project_id) {
   ReplaceLogo(*project, nullptr);
   UnflagProjectForAll(project_id);
   GetProjectMap().RemoveByKey(project_id);
+  ForgetListedState(project_id);
 }
 
 void SetMemo(uint32_t project_id, const HString& text) {

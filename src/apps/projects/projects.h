@@ -19,6 +19,7 @@
 //     Users                        by user id: his "Tasks", his "Memo" and his unread lists
 //     Items, Links, Milestone, Logo
 //   Users       by user id: in "Notify" the projects in which he has something unread
+//   Finished, Private   what lists of projects must know of each (listing.h)
 //
 // A user's "Personal" store holds "Project" with his "Draft" of a document and, in "Projects" by
 // PID, when he has "Read" what and how he views the tree.

@@ -35,9 +35,12 @@ bool IsFinished(uint32_t project_id) {
 
 bool IsAccessReadFor(uint32_t project_id, uint32_t user_id) {
   HProject* project = FindProject(project_id);
-  if (!project) return false;
-  return !IsPrivateAccessEnabled() || !HasValue(*project, kPrivate) ||
-         IsCreatorOrMember(*project, user_id);
+  return project && MayReadListed(project_id, ListedState::Of(*project), user_id);
+}
+
+bool MayReadListed(uint32_t project_id, const ListedState& state, uint32_t user_id) {
+  return !state.private_creator || !IsPrivateAccessEnabled() || *state.private_creator == user_id ||
+         IsProjectMember(project_id, user_id);
 }
 
 bool IsAccessRead(uint32_t project_id) {

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "apps/projects/listing.h"
+
 // Who may do what with a project. The questions never throw. They are false for a project that does
 // not exist and, where they ask about the login user, when nobody is logged in.
 namespace HProjectLogic {
@@ -14,6 +16,8 @@ bool IsFinished(uint32_t project_id);
 // Everybody; in a private project its creator and its members.
 bool IsAccessReadFor(uint32_t project_id, uint32_t user_id);
 bool IsAccessRead(uint32_t project_id);
+// The same for a project of which no more is known.
+bool MayReadListed(uint32_t project_id, const projects::ListedState& state, uint32_t user_id);
 // Its creator and its members. Leading it is not enough.
 bool IsAccessModify(uint32_t project_id);
 // Its creator and its leader; everybody once the leader is no user any more.

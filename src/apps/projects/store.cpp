@@ -90,10 +90,12 @@ HObject& GetRoot() { return *GetOrCreateObject(&GetCurrentSystem(), kStore, kAny
 
 HDWordMap& GetProjectMap() { return GetOrCreateChild<HDWordMap>(GetRoot(), kProjects); }
 
+HDWordMap* FindProjectMap() { return FindMap(&GetRoot(), kProjects); }
+
 HDWordMap* FindUserRecords() { return FindMap(&GetRoot(), kUsers); }
 
 HProject* FindProject(uint32_t project_id) {
-  return FindEntry<HProject>(FindMap(&GetRoot(), kProjects), project_id);
+  return FindEntry<HProject>(FindProjectMap(), project_id);
 }
 
 HObject* FindListElement(uint32_t project_id) {

@@ -41,6 +41,7 @@ namespace projects {
 // The root of the store, and its two maps.
 HObject& GetRoot();
 HDWordMap& GetProjectMap();
+HDWordMap* FindProjectMap();
 HDWordMap* FindUserRecords();
 
 HProject* FindProject(uint32_t project_id);

@@ -223,6 +223,7 @@ void TouchProject(HProject& project, const HValue& time) {
   project.SetProperty("LastModifier", person.name);
   project.SetPropertyDWord("LastMID", person.id);
   PurgeReadNotifications(project);
+  NoteListedState(project);
 }
 
 void TouchProject(HProject& project) { TouchProject(project, notify::GetNow()); }

@@ -64,8 +64,8 @@ void CollectUnreadTasks(HProject& project, HCollection& tasks);
 void CollectUnreadDocuments(HProject& project, HCollection& documents,
                             projects::NewDocuments which);
 
-// Every change ends with this: it notes when and by whom the project was last changed, and purges
-// what he has read.
+// Every change ends with this: it notes when and by whom the project was last changed, and what
+// lists must know of it, and purges what he has read.
 void TouchProject(HProject& project, const HValue& time);
 // The same at the request's time.
 void TouchProject(HProject& project);
