@@ -184,7 +184,7 @@ bool HServer::Serve(int argument_count, char** arguments) {
       if (HAnswer::GetInstance().IsSent()) {
         ReportFailure(thrown);  // too late to tell the user
         done = true;
-      } else if (!SwitchPage(thrown)) {
+      } else if (!SwitchPage(thrown) && !GoOnWithoutStoring(thrown)) {
         ShowFailure(thrown);
         done = true;
       }
@@ -340,6 +340,7 @@ void HServer::RunPageScript(const HString& page, const HProperties& variables) {
 
 void HServer::FinishRequest() {
   if (finished_) return;
+  could_restart_ = CanRestart();
   EndRestarts();
   if (page_commits_ && GetMethod() != RequestMethod::kHead) {
     // From here on the request is done as a whole or not at all, whoever wants the process to end.
@@ -396,6 +397,19 @@ void HServer::DropChanges() {
   if (!HCGIArgs::GetInstance().Has("_System")) system.DropSessionChanges();
   // The error page takes its stores in their order, and sees only what is committed.
   system.CloseStores();
+}
+
+// It stores marks alone, such as what its reader has seen. On a full disk he still gets his page.
+bool HServer::GoOnWithoutStoring(const HThrown& thrown) {
+  const bool is_refused = thrown.code == kErrorCannotCommit || thrown.code == kErrorCannotOpenStore;
+  const bool can_restart = std::exchange(could_restart_, false) || CanRestart();
+  if (!is_refused || !can_restart || IsPost() || IsCommandLine()) return false;
+  DropChanges();
+  ReportFailure(thrown);
+  ResetPageState();
+  restore_state_();
+  page_commits_ = false;
+  return true;
 }
 
 void HServer::ShowFailure(const HThrown& thrown) {

@@ -90,6 +90,8 @@ class HServer : public HRequest {
   bool SwitchPage(const HThrown& thrown);
   void ReportFailure(const HThrown& thrown);
   void DropChanges();
+  // Lets a GET that could not be stored run once more and store nothing; false for all others.
+  bool GoOnWithoutStoring(const HThrown& thrown);
   void ShowFailure(const HThrown& thrown);
   void WriteErrorText();
   void WriteRedirect();
@@ -104,6 +106,7 @@ class HServer : public HRequest {
   int32_t page_switches_ = 0;
   bool page_commits_ = true;
   bool finished_ = false;
+  bool could_restart_ = false;  // when the commit began
   bool is_answering_ = false;
   std::vector<std::function<void()>> waiting_work_;
 };

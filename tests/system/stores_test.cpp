@@ -258,6 +258,25 @@ TEST_F(StoresTest, AFailedCommitShowsTheErrorAndChangesNothing) {
   EXPECT_EQ(Get(GetNumbers), "1;1;1;");
 }
 
+// What it stores is what its reader has seen, and he can see it again.
+TEST_F(StoresTest, APageIsShownAlsoWhereItsMarksCannotBeStored) {
+  Post([] { return GetNumbers(); });
+  for (const size_t stores : {1, 2}) {
+    const auto page = [stores] {
+      FailingDisk::Allow(0, DiskFault::kFull);
+      HString seen = "seen";
+      for (const char* store : std::span(kThreeStores).last(stores)) {
+        System().SetStoreMode(store, HDatabaseEntry::kWrite);
+        seen += GetNumber(store);
+        SetNumber(store, 1);
+      }
+      return seen;
+    };
+    EXPECT_EQ(Get(page), "seen") << stores;
+    EXPECT_EQ(Get(GetNumbers), ";;;") << stores;
+  }
+}
+
 TEST_F(StoresTest, AreWaitedForTenSeconds) {
   Post([] { return GetNumbers(); });
   const auto wait_for = [this](const std::string& name) {
