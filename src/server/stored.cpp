@@ -48,6 +48,20 @@ bool HasStayedFor(HObject& object, const char* key, int64_t seconds) {
   return !IsStillToCome(time, now) && SecondsSince(time, now) > seconds;
 }
 
+bool MayDeleteByAge(HObject& settings, const char* key) {
+  constexpr int64_t kDay = 24 * 60 * 60;
+  constexpr int64_t kMonth = 28 * kDay;
+  const int64_t now = GetCurrentSystem().GetRequestTime();
+  const int64_t last = settings.GetProperty(key).GetLong();
+  const int64_t pause = now - last;
+  if (pause < 0 && pause >= -kDay) return false;
+  const bool is_plausible = last == 0 || (pause >= 0 && pause <= kMonth);
+  if (is_plausible && pause <= kDay) return true;
+  const int64_t next = is_plausible ? now : std::min<int64_t>(now + kDay, INT32_MAX);
+  settings.SetPropertyTimeStamp(key, static_cast<int32_t>(next));
+  return is_plausible;
+}
+
 void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys) {
   for (const char* key : keys) {
     if (const HValue value = source.GetProperty(key); value.GetType() != HValue::kNone) {

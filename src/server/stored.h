@@ -138,6 +138,11 @@ inline void SetFlag(HObject& object, const char* key, bool on) {
 // time that is still to come, because the clock ran ahead, becomes now, so that nothing goes early.
 bool HasStayedFor(HObject& object, const char* key, int64_t seconds);
 
+// Whoever goes through such things asks first whether the clock can be trusted: one look at a wrong
+// one would delete what nobody can bring back. `key` keeps when it was last asked, to the day.
+// Where that is a month ago or still to come, the answer is no until the next day.
+bool MayDeleteByAge(HObject& settings, const char* key);
+
 // Gives the target these properties as the source has them, and takes those that the source lacks.
 void CopyProperties(HObject& target, HObject& source, std::initializer_list<const char*> keys);
 

@@ -129,12 +129,13 @@ HContainerList& GetTrash() {
 }
 
 void PurgeExpiredTrash() {
+  const bool may_purge = MayDeleteByAge(CabinetGetRoot(), "CleanTrashTime");
   for (const uint32_t file_id : GetTrash().GetOIDs()) {
     HTarget* file = CabinetFindFile(file_id);
     if (!file) continue;
     // The entry is gone when its folder has been deleted: nothing could bring this file back.
     HObject* entry = file->GetRelationOfKind(kRemovalEntry, kOneToOne);
-    if (entry && CabinetIsTrashEntryRecent(*entry)) return;
+    if ((entry && CabinetIsTrashEntryRecent(*entry)) || !may_purge) return;
     CabinetPurgeFileData(*file, CabinetTrashSize::kSubtract);
     CabinetGetFiles().Remove(file);
   }

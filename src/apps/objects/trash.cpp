@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/values/date_time.h"
 #include "objectdb/trees/map_walk.h"
 #include "objectdb/trees/time_maps.h"
 #include "server/stored.h"
@@ -14,7 +15,6 @@ constexpr int32_t kPause = 300;
 constexpr int32_t kUsualDays = 5;
 constexpr int32_t kMostDays = 10;
 constexpr int64_t kDay = 24 * 60 * 60;
-constexpr int64_t kMonth = 28 * kDay;
 constexpr int32_t kMostExamined = 300;
 constexpr size_t kMostTaken = 100;
 
@@ -41,20 +41,11 @@ void trash::SetDays(HObject& settings, int32_t days) {
 
 std::vector<uint32_t> trash::TakeExpired(HObject& settings, HTimeStampMap& elements,
                                          const std::function<bool(HObject& element)>& stays) {
-  const int64_t now = GetCurrentSystem().GetRequestTime();
-  const int64_t last = settings.GetProperty(kCleanedAt).GetLong();
-  const int64_t pause = last == 0 ? kMonth : now - last;
-  if (pause <= kPause && pause >= -kDay) return {};
-  const auto note = [&settings](int64_t time) {
-    settings.SetProperty(
-        kCleanedAt, HValue::TimeStamp(static_cast<int32_t>(std::min<int64_t>(time, INT32_MAX))));
-  };
-  // One look at a wrong clock would remove what nobody can bring back.
-  if (pause < 0 || pause > kMonth) {
-    note(now + kDay);
+  const int32_t now = GetCurrentSystem().GetRequestTime();
+  const int32_t last = settings.GetProperty(kCleanedAt).GetLong();
+  if ((last <= now && SecondsSince(last, now) <= kPause) || !MayDeleteByAge(settings, kCleanedAt)) {
     return {};
   }
-
   std::vector<uint32_t> expired;
   HMapWalk walk(&elements, HWalkOrder::kOldestFirst);
   for (int32_t examined = 0; examined < kMostExamined && expired.size() < kMostTaken; ++examined) {
@@ -64,7 +55,6 @@ std::vector<uint32_t> trash::TakeExpired(HObject& settings, HTimeStampMap& eleme
     if (!HasStayedFor(*element, kThrownAway, GetDays(&settings) * kDay)) break;
     expired.push_back(element->GetOID());
   }
-  // Whoever asks often does not store that each time.
-  if (!expired.empty() || pause > kDay) note(now);
+  if (!expired.empty()) settings.SetPropertyTimeStamp(kCleanedAt, now);
   return expired;
 }

@@ -23,8 +23,7 @@ int32_t GetDays(HObject* settings);
 void SetDays(HObject& settings, int32_t days);
 
 // The elements whose days are over, 100 at most, and none within five minutes after it has last
-// answered any. Those that `stays` names are passed over. Where the clock has jumped by a month, or
-// nobody has asked for so long, it answers none until the next day.
+// answered any, or while MayDeleteByAge refuses. Those that `stays` names are passed over.
 std::vector<uint32_t> TakeExpired(HObject& settings, HTimeStampMap& elements,
                                   const std::function<bool(HObject& element)>& stays = {});
 

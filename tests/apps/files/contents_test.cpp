@@ -361,17 +361,19 @@ TEST_F(Versions, KeepTheirContentsWhenTheReplacementBeforeWasKilled) {
 using FileRemoval = FileSite;
 
 TEST_F(FileRemoval, AWrongClockNeitherEndsTheDaysInTheTrashNorPutsThemOff) {
-  const uint32_t files[] = {MakeFile(0, "a"), MakeFile(0, "b"), MakeFile(0, "c")};
+  const uint32_t files[] = {MakeFile(0, "a"), MakeFile(0, "b"), MakeFile(0, "c"), MakeFile(0, "d")};
   const auto count_after_removal = [&](uint32_t id) {
     site.Post("taro", [&] { CabinetRemoveFile(id); });
     return site.ListFiles("xn5/file/Cabinet").size();
   };
   site.SetTime({2034, 5, 1, 9, 0});
-  EXPECT_EQ(count_after_removal(files[0]), 3u);
+  EXPECT_EQ(count_after_removal(files[0]), 4u);
   site.SetTime({2024, 5, 1, 9, 0});
-  EXPECT_EQ(count_after_removal(files[1]), 3u);
+  EXPECT_EQ(count_after_removal(files[1]), 4u);
   site.SetTime({2024, 5, 3, 9, 0});
-  EXPECT_EQ(count_after_removal(files[2]), 1u);
+  EXPECT_EQ(count_after_removal(files[2]), 2u);
+  site.SetTime({2034, 5, 3, 9, 0});
+  EXPECT_EQ(count_after_removal(files[3]), 2u);
 }
 
 TEST_F(FileRemoval, IsWrittenToTheOperationLog) {

@@ -171,7 +171,10 @@ TEST_F(Catalogue, TheTrashKeepsALibraryForADay) {
   site_.PassTime(1);
   delete_another();
   EXPECT_THAT(ListAttachments(), IsEmpty());
-  EXPECT_EQ(site_.Job([] { return PurgeAllLibraries().purged; }), 2);
+  // A clock that runs ahead ends nobody's days.
+  site_.PassTime(365 * 86400);
+  delete_another();
+  EXPECT_EQ(site_.Job([] { return PurgeAllLibraries().purged; }), 3);
   EXPECT_THAT(ListStores(), IsEmpty());
 }
 

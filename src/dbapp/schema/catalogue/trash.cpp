@@ -65,8 +65,9 @@ void PurgeLibrary(uint32_t library) {
 
 void DeleteLibraryAndPurgeExpired(uint32_t library) {
   MarkLibraryDeleted(library);
+  const bool may_purge = MayDeleteByAge(GetCatalogueSettings(), "CleanTrashTime");
   for (const uint32_t each : ListLibraryIds()) {
-    if (IsDeletionExpired(each)) PurgeLibrary(each);
+    if (IsDeletionExpired(each) && may_purge) PurgeLibrary(each);
   }
 }
 
