@@ -112,22 +112,27 @@ bool JudgeMessages(std::vector<Visitor>& crowd) {
   return Judge("lost messages of " + std::to_string(sent) + " sent", lost, 0);
 }
 
+// Prints those that hold the text, and answers their number.
+int PrintLines(const std::string& log, const char* text) {
+  int count = 0;
+  std::istringstream lines(log);
+  for (std::string line; std::getline(lines, line);) {
+    if (line.find(text) != line.npos && ++count) std::puts(line.c_str());
+  }
+  return count;
+}
+
 // The first fetching of mail has begun with the load, and may outlast it.
 bool JudgeJobs(const Installation& site) {
-  const auto count = [&site](const char* log, const char* text) {
-    const std::string lines = site.Read(log);
-    int found = 0;
-    for (size_t at = 0; (at = lines.find(text, at)) != lines.npos; ++at) ++found;
-    return found;
-  };
-  int ended = 0;
-  for (int i = 0; i < kSecondsForJobs && !(ended = count("chronod.log", "script executed")); ++i) {
+  constexpr const char* kEnded = "script executed";
+  for (int i = 0; i < kSecondsForJobs; ++i) {
+    if (site.Read("chronod.log").find(kEnded) != std::string::npos) break;
     platform::Sleep(1000);
   }
-  std::fputs(site.Read("errorlog.txt").c_str(), stdout);
-  const int failures =
-      (ended == 0) + count("chronod.log", "status=-1") + count("errorlog.txt", "\n");
-  return Judge("failures in " + std::to_string(ended) + " timed jobs", failures, 0);
+  const std::string log = site.Read("chronod.log");
+  bool is_kept = Judge("timed jobs that have not ended", log.find(kEnded) == log.npos, 0);
+  is_kept &= Judge("failed timed jobs", PrintLines(log, "status=-1"), 0);
+  return Judge("lines in the error log", PrintLines(site.Read("errorlog.txt"), ""), 0) && is_kept;
 }
 
 bool IsSound(const fs::path& store) {
@@ -175,12 +180,16 @@ bool JudgeLeftovers(const Installation& site) {
       bytes += fs::file_size(path + name);
       fs::last_write_time(path + name, fs::last_write_time(path + name) - std::chrono::hours(25));
     }
-    std::printf("%s: %zu files, %ju KB\n", folder.c_str(), site.CountFiles(folder), bytes / 1024);
+    std::printf("%s: %zu files, %ju KB\n", folder.c_str(), site.ListFiles(folder).size(),
+                bytes / 1024);
   }
   site.Job(SweepOldFiles);
   bool is_kept = true;
   for (const std::string folder : kScratchFolders) {
-    is_kept &= Judge("files in " + folder + " a day later", site.CountFiles(folder), 0);
+    const std::set<std::string> left = site.ListFiles(folder);
+    for (const std::string& name : left)
+      std::printf("%s/%s is left\n", folder.c_str(), name.c_str());
+    is_kept &= Judge("files in " + folder + " a day later", left.size(), 0);
   }
   return is_kept;
 }
