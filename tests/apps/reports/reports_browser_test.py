@@ -164,6 +164,21 @@ class PagesTest(unittest.TestCase):
             self.assertNotIn("保存されている内容", self.taro.submit("Next", Partner=partner).text)
             self.assertIn(partner, self.taro.submit("Save").text)
 
+    def test_a_draft_outlives_the_report_that_it_was_to_change(self):
+        self.taro.open("reports/list")
+        report = self.taro.follow("新システムのご提案").request
+        self.taro.follow("変更")
+        self.taro.submit("Begin")
+        self.taro.submit("Next", Partner="新井様")
+        other_phone = sites.Phone(self.site).log_in("taro")
+        other_phone.send(report)
+        other_phone.follow("削除")
+        other_phone.submit("Sure")
+        self.assertIn("新しい報告書として登録", self.taro.submit("Save").text)
+        self.taro.follow("報告書の入力")
+        self.taro.submit("Next", Partner="荒井様")
+        self.assertRegex(self.taro.submit("Enter").text, "報告書を保存しました.*新システムのご提案.*荒井様.*提案の要点.txt")
+
     def test_the_list_goes_back_from_a_day(self):
         year = datetime.date.today().year - 1
         for day in 10, 20:
