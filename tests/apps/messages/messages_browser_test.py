@@ -75,6 +75,21 @@ class DraftTest(unittest.TestCase):
         second.submit("Send", UID=Label("高橋"))
         self.assertNotIn("長い相談", second.open("folders/index").text)
 
+    def test_an_answer_that_is_kept_again_is_no_news_to_its_window(self):
+        site = sites.Installation()
+        self.addCleanup(site.remove)
+        first, second = (sites.Phone(site).log_in("taro") for _ in range(2))
+        first.open("folders/list&FID=Inbox")
+        first.follow("ロッカーの鍵")
+        form = first.follow("同じ宛先に新規作成")
+        for text in "鍵を返します", "鍵を明日返します":
+            first.page = form  # as a browser's way back shows it
+            self.assertIn("下書きを保存しました", first.submit("Keep", Data=text).text)
+        second.open("messages/write")
+        second.submit("Keep", Data="三日かけた本文")
+        first.page = form
+        self.assertIn("保存されている内容: 三日かけた本文", first.submit("Keep", Data="鍵").text)
+
 
 if __name__ == "__main__":
     unittest.main()
