@@ -121,19 +121,32 @@ HValue WriteTarget(const HArgs& arguments) {
 }
 
 // What only the address carries is left out: the form is sent there again.
+bool IsResent(const HString& name) {
+  const auto is_it = [&name](std::string_view other) { return IsSameName(name.View(), other); };
+  return name.GetFirstChar() != '_' && !is_it("p") && std::ranges::none_of(kNeverResent, is_it) &&
+         IsFromForm(name.View());
+}
+
 HValue WriteSentForm(const HArgs&) {
   for (const auto& [name, value] : GetMobileServer().GetKeptFiles()) {
     WriteHiddenField(name, value.GetString());
   }
   for (const auto& [name, value] : GetMobileServer().GetSentForm()) {
-    const auto is_it = [&name](std::string_view other) { return IsSameName(name.View(), other); };
-    if (name.GetFirstChar() == '_' || is_it("p") || std::ranges::any_of(kNeverResent, is_it) ||
-        !IsFromForm(name.View())) {
-      continue;
-    }
-    WriteHiddenField(name, value.GetString());
+    if (IsResent(name)) WriteHiddenField(name, value.GetString());
   }
   return HValue();
+}
+
+HValue JoinLongTexts(const HArgs&) {
+  constexpr int32_t kLongText = 20;
+  HString texts;
+  for (const auto& [name, value] : GetMobileServer().GetSentForm()) {
+    const std::string_view text = value.View();
+    const bool is_long = CountCharacters(text) >= kLongText || text.find('\n') != text.npos;
+    if (is_long && IsResent(name))
+      texts += texts.IsEmpty() ? value.GetString() : "\n\n" + value.GetString();
+  }
+  return texts;
 }
 
 HValue FindSent(const HString& name, const HValue& fallback) {
@@ -450,6 +463,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        return HValue(HMultiPart::GetInstance().Find(arguments[0].GetString().View()) != nullptr);
      }},
     {"WriteSentForm", WriteSentForm},
+    {"LongTexts", JoinLongTexts},
     {"Watch", WatchMembers},
     {"WatchValue", WatchValues},
     {"WatchTogether", WatchValuesTogether},

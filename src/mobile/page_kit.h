@@ -24,6 +24,7 @@
 //   LongTitle()                    the name under which it carries a title of over 1,000 characters
 //   HasUpload(name)                whether the request has brought a file in that field
 //   WriteSentForm()                writes hidden fields that send this request's form again
+//   LongTexts()                    the texts in it that nobody wants to type again
 //
 //   Watch(thing, names)            names what the page's forms change of a thing: fields, which are
 //                                  its members too or stand before theirs, "Subject UID=Users"

@@ -99,6 +99,13 @@ class PageKitTest(unittest.TestCase):
         self.assertIn("入力内容が長すぎる", self.phone.page.text)
         self.assertEqual(self.fields(), typed)
 
+    def test_what_was_typed_can_be_copied_where_its_form_cannot_be_shown_again(self):
+        (self.pages / "trial.html").write_text('% include "_kit"\n% Gate("Basic")\n% Need("")\n')
+        text = "三日かけて書いた、とても長い相談の本文です。"
+        self.assertIn(text, self.phone.submit("Save", Text=text, Password=text + "hush").text)
+        self.assertIn(text, self.phone.submit("Again").text)
+        self.assertNotIn("hush", self.phone.page.text)
+
     def test_the_picker_chooses_all_whom_it_shows_and_keeps_the_others(self):
         self.phone.submit("Browse", UIDGroup=Label("全員"), UID=Label("Hana"))
         self.phone.submit("UIDAll")
