@@ -21,7 +21,6 @@ constexpr Names kDateFields = {"SetDate", "EndDate", "SetTime", "EndTime", "Bann
 constexpr Names kRuleFields = {"Type",  "Week",      "WDay",  "Day",
                                "Limit", "LimitDate", "Apply", "ApplyDate"};
 constexpr Names kReplacedEvent = {"EID"};
-constexpr Names kMenuFields = {HCalendarEvent::kMenuType, HCalendarEvent::kMenuColor};
 
 void Store(HObject& fields, Names names, HValue (*get)(const char*)) {
   for (const char* name : names) fields.SetProperty(name, get(name));
@@ -68,7 +67,7 @@ void CalendarDraft::Take(const HString& step) {
 }
 
 void CalendarDraft::Clear() {
-  for (const Names names : {kTextFields, kDateFields, kRuleFields, kMenuFields, kReplacedEvent}) {
+  for (const Names names : {kTextFields, kDateFields, kRuleFields, kReplacedEvent}) {
     Forget(fields_, names);
   }
   users_.RemoveAll();
@@ -127,7 +126,6 @@ void CalendarDraft::TakeRule() {
 
 void CalendarDraft::TakeTexts() {
   Store(fields_, kTextFields, GetSent);
-  Forget(fields_, kMenuFields);  // "Event" is a whole menu key now
   if (GetSent("RID").GetLong() != 0) return;
   AddSent(users_, "UID");
   AddSent(facilities_, "FID");
@@ -143,9 +141,8 @@ void CalendarDraft::CopyTemplate() {
   HCalendarEvent& event =
       *CalendarLogic::LocateEventOrThrow(GetSent("Date").GetDate(), event_id).event;
   CopyMembers(event);
-  for (const Names names : {kTextFields, kMenuFields}) {
-    for (const char* name : names) fields_.SetProperty(name, event.GetProperty(name));
-  }
+  for (const char* name : kTextFields) fields_.SetProperty(name, event.GetProperty(name));
+  fields_.SetProperty(HCalendarEvent::kMenuName, CalendarLogic::GetEventMenuKey(event));
 }
 
 void CalendarDraft::CopyMembers(HCalendarEvent& event) {
