@@ -133,7 +133,9 @@ HValue Modify(const HArgs& arguments) {
   } else if (IsSameName(mode, "DT")) {
     modification.TakeTimesOfPage();
   } else if (IsSameName(mode, "SH")) {
-    modification.GetContent().members = CalendarDraft().GetMembers();
+    modification.GetContent().members = GetSent("SH").GetLong() != 0
+                                            ? KeepShownGroups({GetSentUsers(), GetSentFacilities()})
+                                            : CalendarDraft().GetMembers();
   } else if (!IsSameName(mode, "MM")) {
     return HValue();
   }

@@ -10,7 +10,8 @@
 //   PreSharedDraft(id, date)  gives the draft the members of that event
 //   Entry()                   stores the draft and answers the event's id. The draft stays
 //   Modify(mode)              "DT" takes dates, times and rule from the page, "MM" the texts from
-//                             the request, "SH" the members from the draft. With "al" it all comes
+//                             the request, "SH" the members: from the draft, or from a form that
+//                             sends them (see calendar_draft.h). With "al" it all comes
 //                             from the draft, but for "MM" the texts from the request and no
 //                             members. "Apply" and "ApplyDate" choose days of a series. Answers the
 //                             id that holds the change

@@ -163,10 +163,8 @@ HDate CalendarDraft::GetFirstDay() const {
 }
 
 Members CalendarDraft::GetMembers() const {
-  Members members = {ListIds(fields_.GetObject(HCalendarEvent::kUsers)),
-                     ListIds(fields_.GetObject(HCalendarEvent::kFacilities))};
-  if (GetSetting(kShowsGroups) == 0) std::erase_if(members.users, FindGroup);
-  return members;
+  return KeepShownGroups({ListIds(fields_.GetObject(HCalendarEvent::kUsers)),
+                          ListIds(fields_.GetObject(HCalendarEvent::kFacilities))});
 }
 
 namespace schedule {
@@ -200,6 +198,11 @@ EventTimes EventFields::GetSeriesTimes(const HDate& first_day) const {
                                    Get(is_weekly ? "WDay" : "Day").GetLong()};
   return EventTimes::Repeating({first_day, limit, rule}, Get("SetTime").GetTime(),
                                Get("EndTime").GetTime());
+}
+
+Members KeepShownGroups(Members members) {
+  if (GetSetting(kShowsGroups) == 0) std::erase_if(members.users, FindGroup);
+  return members;
 }
 
 Ids GetSentUsers() {

@@ -41,7 +41,6 @@ class CalendarDraft {
   // or from a day on, that day.
   HDate GetFirstDay() const;
   HObject& GetFields() const { return fields_; }
-  // Groups count only with the setting "ShowGroup".
   schedule::Members GetMembers() const;
 
  private:
@@ -78,6 +77,9 @@ class EventFields {
 
   HObject* draft_;
 };
+
+// Groups take part only with the setting "ShowGroup".
+Members KeepShownGroups(Members members);
 
 // The members of a form that sends them with the event: with "SH" every "UID", and with "FSH" every
 // "FID"; otherwise the one "ID".
