@@ -191,6 +191,58 @@ class PagesTest(unittest.TestCase):
         taro.submit("Next", FID=[Label("第1会議室"), Label("社用車")])
         self.assertRegex(taro.submit("Save").text, "第1会議室、社用車 参加者 山田 太郎、鈴木 次郎 ")
 
+    def test_a_draft_outlives_the_event_that_it_was_to_change(self):
+        taro, other_phone = self.phone("taro"), self.phone("taro")
+        for days, first_day in ("all", 40), ("after", 42), ("this", 42), (None, 40):
+            with self.subTest(days=days):
+                page, rule = ("repeat", {"Type": "day"}) if days else ("dates", {})
+                event = self.enter(taro, f"schedule/{page}&Date={day(40)}", "体操", {**rule, "SetTime.Hour": 6}).request
+                taro.open(f"schedule/event&EID={event.arguments()['EID']}&Date={day(42)}")
+                taro.follow("変更")
+                taro.follow("まとめて変更")
+                taro.submit("Next", {"Apply": days} if days else {})
+                taro.submit("Next", Detail=f"新しい体操{days}")
+                other_phone.send(event)
+                other_phone.follow("削除")
+                other_phone.submit("Delete", {"Apply": "all"} if days else {})
+                self.assertIn("新しい予定として登録", taro.submit("Save").text)
+                taro.follow("件名・メモを変える")
+                taro.submit("Next", Memo="屋上で")
+                self.assertRegex(taro.submit("Enter").text, f"(?s)予定を保存しました.*新しい体操{days}.*屋上で")
+                listed = [number for number in (40, 42, 43)
+                          if f"新しい体操{days}" in taro.open(f"schedule/day&Date={day(number)}").text]
+                self.assertEqual(listed, [number for number in (40, 42, 43) if number == first_day
+                                          or number > first_day and days in ("all", "after")])
+
+    def test_a_change_of_members_leaves_the_draft_of_another_window_alone(self):
+        taro = self.phone("taro")
+        taro.open(f"schedule/dates&Date={day(30)}")
+        taro.submit("Next")
+        draft = taro.submit("Next", Detail="体操")
+        taro.open("schedule/day")
+        taro.follow("展示会の打ち合わせ")
+        taro.follow("変更")
+        taro.follow("参加者・設備")
+        self.assertIn("参加者 山田 太郎、鈴木 次郎 ", taro.submit("Save", UID=[Label("山田"), Label("鈴木")]).text)
+        taro.page = draft
+        self.assertRegex(taro.submit("Save").text, "予定を保存しました.*体操.*参加者 山田 太郎 ")
+
+    def test_the_kind_of_a_draft_follows_its_event_before_the_texts_were_shown(self):
+        taro, misaki = self.phone("taro"), self.phone("misaki")
+        taro.open("schedule/day")
+        misaki.send(taro.follow("展示会の打ち合わせ").request)
+        misaki.follow("変更")
+        misaki.follow("件名・メモ")
+        misaki.submit("Save", Event=Label("来訪"))
+        taro.follow("変更")
+        taro.follow("まとめて変更")
+        texts = taro.submit("Next").request
+        misaki.follow("変更")
+        misaki.follow("件名・メモ")
+        misaki.submit("Save", Event=Label("会議"))
+        self.assertIn("ほかの人が変更した内容です", taro.send(texts).text)
+        self.assertIn("会議:展示会の打ち合わせ", taro.submit("Next").text)
+
     def test_a_change_to_all_days_outlives_that_of_their_weekday(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
         misaki.open("schedule/search&Text=営業定例")
