@@ -147,9 +147,10 @@ class MailTest(BrowserTest):
         self.assertIn("一行目と二行目", first.follow("書きかけのメール").body.decode("cp932"))
 
         form = first.page
-        first.submit("Keep")
-        first.page = form  # as a browser's way back shows it
-        self.assertIn("送信しました", first.submit("Send").text)
+        for button, text, answer in (("Keep", "三行目", "保存しました"), ("Keep", "四行目", "保存しました"),
+                                     ("Send", "五行目", "送信しました")):
+            first.page = form  # as a browser's way back shows it
+            self.assertIn(answer, first.submit(button, Data=text).text)
         self.assertNotIn("書きかけのメール", first.open("mail/top").text)
 
     def test_a_kept_mail_keeps_its_shared_files(self):
