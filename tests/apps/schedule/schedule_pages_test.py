@@ -227,6 +227,18 @@ class PagesTest(unittest.TestCase):
         taro.page = draft
         self.assertRegex(taro.submit("Save").text, "予定を保存しました.*体操.*参加者 山田 太郎 ")
 
+    def test_a_text_for_a_draft_that_another_window_has_replaced_can_be_copied(self):
+        taro = self.phone("taro")
+        taro.open("schedule/dates")
+        texts = taro.submit("Next")
+        taro.open("schedule/day")
+        for link in "展示会の打ち合わせ", "変更", "まとめて変更":
+            taro.follow(link)
+        taro.submit("Next")
+        taro.page = texts
+        memo = "三日かけて書いた、とても長い議題の一覧です。"
+        self.assertRegex(taro.submit("Next", Memo=memo).text, "ほかの予定の入力を始めた.*" + memo)
+
     def test_the_kind_of_a_draft_follows_its_event_before_the_texts_were_shown(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
         taro.open("schedule/day")
