@@ -5,14 +5,18 @@
 #include "foundation/exception.h"
 #include "foundation/page_restart.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
 #include "server/paths.h"
 
 // Browsers may send a whole path.
 void HFileItem::SetFileName(const HString& sent) {
+  // No system has longer names.
+  constexpr int kMaxCharacters = 255;
   std::string name(sent.View().substr(sent.View().find_last_of("/\\") + 1));
   std::erase_if(name, IsAsciiControl);
-  file_name = name;
+  const int excess = std::max(CountCharacters(name) - kMaxCharacters, 0);
+  ShortenTextPiece(name, excess, kMaxCharacters, file_name, 0);
 }
 
 void HFileItem::Append(std::string_view bytes) {

@@ -22,7 +22,8 @@ struct HFileItemHead {
 struct HFileItem : HFileItemHead {
   HUploadTempFile file;
 
-  // Takes the name as the form gives it, without folders and control characters.
+  // Takes the name as the form gives it, without folders and control characters. Of a name too long
+  // for any file system, the end stays.
   void SetFileName(const HString& sent);
   const HString& GetFileName() const { return file_name; }
   uint32_t GetSize() const { return size; }

@@ -21,6 +21,7 @@
 namespace {
 
 using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
@@ -371,6 +372,12 @@ TEST_F(RequestTest, UploadsGoToTheDiskAndAreGoneUnlessSomebodyMovesThem) {
   request.body = Part("name=\"UseIFrame\"", "1") +
                  Part("name=\"file\"; filename=\"C:\\" + name + "\"", "x") + "--XX--\r\n";
   EXPECT_THAT(Serve(directory_, request, pages_), HasSubstr("\r\n\r\nソ予é.txt"));
+
+  request.body = Part("name=\"UseIFrame\"", "1") +
+                 Part("name=\"file\"; filename=\"" + std::string(60000, 'x') + ".txt\"", "x") +
+                 "--XX--\r\n";
+  EXPECT_THAT(Serve(directory_, request, pages_),
+              EndsWith("\r\n\r\n" + std::string(251, 'x') + ".txt"));
 
   request.body.resize(100);
   request.variables["CONTENT_LENGTH"] = "2000";
