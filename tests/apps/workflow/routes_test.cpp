@@ -434,6 +434,17 @@ TEST_F(Routes, TheBoxKeepsTheOrderOfSerialNumbers) {
   EXPECT_EQ(ErrorOf([&] { Send(form); }), 16332);
 }
 
+TEST_F(Routes, OfAGroupTheOthersTakeNoteOfWhatOneHasDecided) {
+  const uint32_t work =
+      Send(MakeForm({{Kind::kGroup, {"bob", "cay"}}, {Kind::kParallel, {"dan"}, true}}));
+  Phone cay(site_);
+  cay.LogIn("cay");
+  EXPECT_TRUE(cay.Get("p=workflow/index").Shows("承認待ち"));
+  Handle("bob", work, Action::kApprove);
+  EXPECT_TRUE(cay.Get("p=workflow/index").Shows("確認待ち"));
+  EXPECT_TRUE(cay.Get("p=workflow/view&WID=" + Text(work)).Shows("確認した"));
+}
+
 TEST_F(Routes, OfAGroupThatApprovesAtOnceOneIsRefused) {
   const uint32_t work = Send(MakeForm({{Kind::kGroup, {"bob", "cay"}, true}}));
   site_.WritePage("handle", "% System.Access(\"Login\")\n% Command.WorkFlow.WorkHandle()\n");
