@@ -82,4 +82,30 @@ TEST_F(SearchPages, LeadOnToAllThatOneRequestWouldFind) {
   }
 }
 
+TEST_F(SearchPages, AFormLeadsOnToMoreCompanies) {
+  site.WritePage("pick", R"(% include "_kit"
+% Gate("Basic")
+% Form("pick")
+% Companies("会社", "CID", "")
+% EndForm()
+)");
+  const std::string form = "p=pick&CIDWord=03";
+  const auto list = [](const std::string& page) {
+    return FindAll(page, R"re(name="CID" value="(\d+)")re");
+  };
+  const Texts whole = list(phone.Post(form + "&Browse=1").page);
+  ASSERT_GT(whole.size(), 4u);
+  LookAt(3);
+  Texts found;
+  std::string more = "&Browse=1";
+  for (int parts = 0; !more.empty() && parts < 50; ++parts) {
+    const std::string page = phone.Post(form + more).page;
+    for (const std::string& company : list(page)) found.push_back(company);
+    const Texts rest = FindAll(page, R"re(name="CIDRest" value="([^"]+)")re");
+    more = rest.empty() ? "" : "&CIDMore=1&CIDRest=" + Encode(rest[0]);
+  }
+  found.resize(std::min(found.size(), whole.size()));
+  EXPECT_EQ(found, whole);
+}
+
 }  // namespace

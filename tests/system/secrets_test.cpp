@@ -42,6 +42,18 @@ TEST_F(SecretsTest, ComeBackOnlyAsTheyWereSealed) {
   }
 }
 
+TEST_F(SecretsTest, WhatALinkCarriesOpensNoStoredSecret) {
+  const auto open = [&](const HString& text) {
+    return installation_.Run([&] { return OpenFromLink(text); });
+  };
+  const std::string sealed = installation_.Run([] { return SealForLink("12 hidden"); });
+  EXPECT_EQ(open(sealed), "12 hidden");
+  const std::string stored = Seal("password").substr(sizeof "{s1}" - 1);
+  for (const std::string& wrong : {stored, sealed.substr(4), std::string("12"), std::string()}) {
+    EXPECT_EQ(open(wrong), "") << wrong;
+  }
+}
+
 TEST_F(SecretsTest, AStoreWithoutItsKeyGivesNothingAway) {
   installation_.Serve({.method = "POST"}, [] {
     GetCurrentSystem().GetObject("Config")->SetProperty("_Password", SealSecret("open sesame"));
