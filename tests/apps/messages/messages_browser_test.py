@@ -84,7 +84,7 @@ class DraftTest(unittest.TestCase):
         form = first.follow("同じ宛先に新規作成")
         for text in "鍵を返します", "鍵を明日返します":
             first.page = form  # as a browser's way back shows it
-            self.assertIn("下書きを保存しました", first.submit("Keep", Data=text).text)
+            self.assertIn("書きかけを保存しました", first.submit("Keep", Data=text).text)
         second.open("messages/write")
         second.submit("Keep", Data="三日かけた本文")
         first.page = form

@@ -177,7 +177,7 @@ class PagesTest(unittest.TestCase):
         self.assertIn("新しい報告書として登録", self.taro.submit("Save").text)
         self.taro.follow("報告書の入力")
         self.taro.submit("Next", Partner="荒井様")
-        self.assertRegex(self.taro.submit("Enter").text, "報告書を保存しました.*新システムのご提案.*荒井様.*提案の要点.txt")
+        self.assertRegex(self.taro.submit("Enter").text, "報告書を登録しました.*新システムのご提案.*荒井様.*提案の要点.txt")
 
     def test_the_list_goes_back_from_a_day(self):
         year = datetime.date.today().year - 1

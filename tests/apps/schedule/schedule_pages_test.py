@@ -208,7 +208,7 @@ class PagesTest(unittest.TestCase):
                 self.assertIn("新しい予定として登録", taro.submit("Save").text)
                 taro.follow("件名・メモを変える")
                 taro.submit("Next", Memo="屋上で")
-                self.assertRegex(taro.submit("Enter").text, f"(?s)予定を保存しました.*新しい体操{days}.*屋上で")
+                self.assertRegex(taro.submit("Enter").text, f"(?s)予定を登録しました.*新しい体操{days}.*屋上で")
                 listed = [number for number in (40, 42, 43)
                           if f"新しい体操{days}" in taro.open(f"schedule/day&Date={day(number)}").text]
                 self.assertEqual(listed, [number for number in (40, 42, 43) if number == first_day
@@ -225,7 +225,7 @@ class PagesTest(unittest.TestCase):
         taro.follow("参加者・設備")
         self.assertIn("参加者 山田 太郎、鈴木 次郎 ", taro.submit("Save", UID=[Label("山田"), Label("鈴木")]).text)
         taro.page = draft
-        self.assertRegex(taro.submit("Save").text, "予定を保存しました.*体操.*参加者 山田 太郎 ")
+        self.assertRegex(taro.submit("Save").text, "予定を登録しました.*体操.*参加者 山田 太郎 ")
 
     def test_a_text_for_a_draft_that_another_window_has_replaced_can_be_copied(self):
         taro = self.phone("taro")
