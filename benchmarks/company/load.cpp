@@ -16,7 +16,7 @@ namespace {
 constexpr int kErrorBusy = 102;
 constexpr double kLargestSpread = 10;
 constexpr int64_t kMillisecondsBetweenKills = 100;
-constexpr int kSecondsForJobs = 120;
+constexpr int kSecondsForJobs = 300;
 constexpr int64_t kNanosecondsPerSecond = 1'000'000'000;
 constexpr const char* kScratchFolders[] = {"xn5/tmp", "xn5/data/transaction", "xn5/session"};
 
