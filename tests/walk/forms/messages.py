@@ -11,7 +11,7 @@ def send_forms(phone):
     phone.open("users/list&GID=0")
     phone.follow("高橋")
     phone.follow("メッセージを書く")
-    phone.submit("Send", Subject="別件【秘】")
+    phone.submit("Send", Subject="別件【秘】", UID=Label("高橋"))
     phone.open("folders/index")
     phone.follow("書きかけ")
     assert "資料.txt" in phone.submit("Attach", File=("資料.txt", "中身【秘】".encode())).text
