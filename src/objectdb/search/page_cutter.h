@@ -2,9 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <optional>
-#include <utility>
 #include <vector>
 
 // Cuts one page out of a list. The list walks its places, whatever those are, and offers the ones
@@ -37,28 +35,18 @@ class PageCutter {
     if (!next_) next_ = place;
     return false;
   }
-  // A place before the page, for lists that cannot be walked back.
-  void Pass(const Place& place) {
-    passed_.push_back(place);
-    if (passed_.size() > rows_) passed_.pop_front();
-  }
 
   const std::vector<Place>& GetPage() const { return page_; }
   // The last place that was taken.
   std::optional<Place> GetLast() const {
     return page_.empty() ? std::nullopt : std::optional(page_.back());
   }
-  // Where the next page begins, and the one before among the places that were passed. Nothing where
-  // there is none.
+  // Where the next page begins; nothing without one.
   const std::optional<Place>& GetNext() const { return next_; }
-  std::optional<Place> GetPrevious() const {
-    return page_.empty() || passed_.empty() ? std::nullopt : std::optional(passed_.front());
-  }
 
  private:
   size_t rows_;
   Until until_;
   std::vector<Place> page_;
   std::optional<Place> next_;
-  std::deque<Place> passed_;
 };

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <optional>
 
 #include "objectdb/trees/btree_map.h"
@@ -30,13 +29,6 @@ class HMapWalk {
       if (HObject* object = map_->GetItemObject(item)) return object;
     }
     return nullptr;
-  }
-
-  // Leaves out the next `most` entries without loading them, and answers how many there were.
-  int32_t PassOver(int32_t most) {
-    int32_t passed = 0;
-    for (; passed < most && cursor_ && cursor_->Get(); ++passed) cursor_->Move(backward_);
-    return passed;
   }
 
  private:
