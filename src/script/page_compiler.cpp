@@ -40,10 +40,27 @@ std::string_view SkipIndent(std::string_view line) {
   return line;
 }
 
-// The word with which a statement begins; empty for any other line.
-std::string_view GetStatementWord(std::string_view line) {
+// Whether a line opens a block (1) or ends one (-1). Every page passes over hundreds of lines so,
+// and most tell by their first letter that they do neither.
+int32_t GetDepthChange(std::string_view line) {
   line = SkipIndent(line);
-  return line.starts_with('%') ? ReadName(line.substr(1)) : std::string_view();
+  if (!line.starts_with('%')) return 0;
+  line = SkipIndent(line.substr(1));
+  switch (line.empty() ? '\0' : line.front() | 0x20) {
+    case 'e':
+    case 'f':
+    case 'i':
+    case 's':
+    case 't':
+      break;
+    default:
+      return 0;
+  }
+  const std::string_view word = ReadName(line);
+  if (word.size() > 3) return 0;
+  constexpr std::string_view kBlocks[] = {"if", "for", "try", "sub"};
+  if (IsSameName(word, "end")) return -1;
+  return std::ranges::any_of(kBlocks, [word](auto block) { return IsSameName(word, block); });
 }
 
 }  // namespace
@@ -274,13 +291,7 @@ void PageCompiler::Parameters(Page::Sub& sub) {
 void PageCompiler::PassSub(Page::Sub& sub) {
   for (int32_t open = 1; open > 0;) {
     if (rest_.empty()) return CompileSub(sub);  // which tells what lacks its end
-    const std::string_view word = GetStatementWord(TakeLine());
-    if (word.size() < 2 || word.size() > 3) continue;  // as most are
-    if (IsSameName(word, "end")) --open;
-    constexpr std::string_view kBlocks[] = {"if", "for", "try", "sub"};
-    if (std::ranges::any_of(kBlocks, [word](auto block) { return IsSameName(word, block); })) {
-      ++open;
-    }
+    open += GetDepthChange(TakeLine());
   }
 }
 

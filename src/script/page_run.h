@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/memory_pool.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
 #include "script/page.h"
@@ -86,7 +87,9 @@ class PageRun {
   PageNames& names_;
   HString& failure_;
   std::vector<std::unique_ptr<Page>> pages_;
-  std::unordered_map<std::string_view, Sub, NameHash, SameName> subs_;
+  std::unordered_map<std::string_view, Sub, NameHash, SameName,
+                     HPoolAllocator<std::pair<const std::string_view, Sub>>>
+      subs_{256};
   PageValue hand_;
   std::vector<KeptValue> stack_;
   std::vector<ListWalk> walks_;
