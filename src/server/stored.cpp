@@ -49,16 +49,20 @@ bool HasStayedFor(HObject& object, const char* key, int64_t seconds) {
 }
 
 bool MayDeleteByAge(HObject& settings, const char* key) {
+  constexpr char kIsDoubted[] = "ClockIsDoubted";
   constexpr int64_t kDay = 24 * 60 * 60;
   constexpr int64_t kMonth = 28 * kDay;
   const int64_t now = GetCurrentSystem().GetRequestTime();
   const int64_t last = settings.GetProperty(key).GetLong();
   const int64_t pause = now - last;
   if (pause < 0 && pause >= -kDay) return false;
-  const bool is_plausible = last == 0 || (pause >= 0 && pause <= kMonth);
-  if (is_plausible && pause <= kDay) return true;
+  // A clock that has run on for the day of doubt is right, however long nobody has asked since.
+  const bool was_doubted = HasFlag(settings, kIsDoubted);
+  const bool is_plausible = last == 0 || (pause >= 0 && (was_doubted || pause <= kMonth));
+  if (is_plausible && !was_doubted && pause <= kDay) return true;
   const int64_t next = is_plausible ? now : std::min<int64_t>(now + kDay, INT32_MAX);
   settings.SetPropertyTimeStamp(key, static_cast<int32_t>(next));
+  SetFlag(settings, kIsDoubted, !is_plausible);
   return is_plausible;
 }
 

@@ -376,6 +376,17 @@ TEST_F(FileRemoval, AWrongClockNeitherEndsTheDaysInTheTrashNorPutsThemOff) {
   EXPECT_EQ(count_after_removal(files[3]), 2u);
 }
 
+TEST_F(FileRemoval, EmptiesTheTrashAlsoWhereFilesAreSeldomDeleted) {
+  const uint32_t files[] = {MakeFile(0, "a"), MakeFile(0, "b"), MakeFile(0, "c")};
+  int32_t month = 1;
+  for (const uint32_t file : files) {
+    site.SetTime({2024, month, 1, 9, 0});
+    site.Post("taro", [&] { CabinetRemoveFile(file); });
+    month += 2;
+  }
+  EXPECT_EQ(site.ListFiles("xn5/file/Cabinet").size(), 1u);
+}
+
 TEST_F(FileRemoval, IsWrittenToTheOperationLog) {
   site.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=1w\n[Cabinet]\nDelete=1\n");
   const std::string id = std::to_string(MakeFile(0, "plan.txt"));
