@@ -288,7 +288,10 @@ HFolderSearch::Mark HFolderSearch::FindPrevious(Walk& walk, const Place& head) {
   const bool is_within = at && at->oid == head.oid && head.part != 0;
   if (!is_within) walk.Previous();
   for (int32_t examined = 0; !cutter.IsDone() && (at = walk.Get()); walk.Previous()) {
-    if (IsLimitReached(examined)) return at;
+    if (IsLimitReached(examined)) {
+      walk.Next();  // from there on, one request comes just to the head
+      return walk.Get();
+    }
     HObject* element = walk.Load();
     if (!element) continue;
     ++examined;

@@ -217,14 +217,15 @@ TEST_F(MailSearch, PagesLeadForthAndBackAcrossFolders) {
 }
 
 TEST_F(MailSearch, SeveralRequestsFindInPartsWhatOneWouldFind) {
+  const std::string few = "SearchNum=3&Rows=9&";
   std::vector<std::string> parts;
-  std::string from = kNowhere;
-  do {
-    const Page part = Search("SearchNum=3&" + from);
+  Page part = Search(few);
+  for (; part.rest != kNowhere && parts.size() < 9; part = Search(few + part.rest))
     parts.push_back(part.subjects);
-    from = part.rest;
-  } while (from != kNowhere && parts.size() < 9);
-  EXPECT_THAT(parts, ElementsAre("cba", "dne", "f"));
+  for (; part.previous != kNowhere && parts.size() < 9; part = Search(few + part.previous))
+    parts.push_back(part.subjects);
+  EXPECT_THAT(parts, ElementsAre("cba", "dne", "f", "dne"));
+  EXPECT_EQ(part.subjects, "cba");
 }
 
 TEST_F(MailSearch, WhoDeletesWhatItHasFoundMissesNothingBehindIt) {
