@@ -15,8 +15,7 @@ class HSharedFolder;
 // the folder, "SearchText", and the names of properties in the child "SearchItems", and:
 //
 //   "SearchNum"   the most files and folders to look at; 0 for all
-//   "From"        the file or folder at which this part of the search begins, as another has told
-//   it
+//   "From"        the file or folder at which this part begins, as another has told it
 //
 // They walk the hits, and read "Before" and "Rest": the "From" of the part before this one, and of
 // the next where "SearchNum" has ended it; empty without one. It runs once, at the first reading.

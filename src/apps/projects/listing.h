@@ -19,7 +19,6 @@ struct ListedState {
   // Who has made it, when it is private.
   std::optional<uint32_t> private_creator = {};
 
-  bool operator==(const ListedState&) const = default;
   static ListedState Of(HProject& project);
 };
 
