@@ -214,6 +214,25 @@ class PagesTest(unittest.TestCase):
                 self.assertEqual(listed, [number for number in (40, 42, 43) if number == first_day
                                           or number > first_day and days in ("all", "after")])
 
+    def test_a_draft_for_the_end_of_a_series_leaves_the_days_before_alone_once_that_end_is_gone(self):
+        taro, other_phone = self.phone("taro"), self.phone("taro")
+        series = self.enter(taro, f"schedule/repeat&Date={day(40)}", "体操", {"Type": "day", "SetTime.Hour": 6}).request
+        last_days = f"schedule/event&EID={series.arguments()['EID']}&Date={day(42)}"
+        taro.open(last_days)
+        taro.follow("変更")
+        taro.follow("まとめて変更")
+        taro.submit("Next", Apply="after")
+        taro.submit("Next", Detail="散歩")
+        other_phone.open(last_days)
+        other_phone.follow("削除")
+        other_phone.submit("Delete", Apply="after")
+        self.assertIn("新しい予定として登録", taro.submit("Save").text)
+        taro.follow("日時を変える")
+        taro.submit("Next", {"SetTime.Hour": 7})
+        self.assertIn("予定を登録しました", taro.submit("Enter").text)
+        for number, title in (40, "体操"), (41, "体操"), (42, "散歩"), (43, "散歩"):
+            self.assertIn(title, taro.open(f"schedule/day&Date={day(number)}").text)
+
     def test_a_change_of_members_leaves_the_draft_of_another_window_alone(self):
         taro = self.phone("taro")
         taro.open(f"schedule/dates&Date={day(30)}")
