@@ -161,6 +161,9 @@ class PagesTest(unittest.TestCase):
         self.assertEqual(phone.submit("Save", {limit: "5%"}).error, 0)
         self.assertIn("件名" * 200, phone.page.text)
         self.assertNotIn("値引きの上限" * 2, phone.page.text)
+        # The other part, to which the user goes back, knows nothing of that field.
+        phone.page = first
+        self.assertIn("保存しました。", phone.submit("Save").text)
 
         phone.submit("Begin")
         phone.follow("次の項目")
