@@ -285,6 +285,15 @@ class PageKitTest(unittest.TestCase):
             with self.subTest(following):
                 self.read_in_parts(subs, following)
 
+    def test_many_long_comments_leave_room_for_each_other_on_a_feature_phone(self):
+        (self.pages / "long.html").write_text(
+            '% include "_kit"\n% Gate("Basic")\n% Head("Long", "i", "トップ")\n% for Number in Math.Range(1, 10)\n'
+            '%   Comment(Number, "Taro", Today, "' + "長い話です。" * 300 + '")\n%   Close()\n% end\n% Foot()\n')
+        phone = Phone(self.site, FEATURE_PHONE).log_in("taro")
+        page = phone.open("long")
+        self.assertLess(len(page.body), 15_000)
+        self.assertEqual([text for text, _ in page.links].count("コメントの続き"), 10)
+
     def read_in_parts(self, subs, following):
         (self.pages / "long.html").write_text(
             '% include "_kit"\n% Gate("Basic")\n% set Text = ""\n'
