@@ -170,6 +170,17 @@ class PagesTest(unittest.TestCase):
         resent = phone.submit("Attach", {limit: "7%"})
         self.assertEqual((list_inputs(resent), dict(resent.forms[0].fields)[limit]), (list_inputs(second), "7%"))
 
+    def test_a_task_leads_back_to_its_list_also_once_it_is_handled(self):
+        taro = self.phone("taro")
+        taro.open("db/tasks")
+        taro.follow("問い合わせ")
+        task = taro.follow("ライセンス")
+        self.assertIn("問い合わせのタスク", taro.follow("タスクの一覧").title)
+        taro.send(task.request)
+        taro.submit("Begin")
+        self.assertIn("処理しました", taro.submit("Save").text)
+        self.assertIn("問い合わせのタスク", taro.follow("タスクの一覧").title)
+
     def test_a_search_counts_its_hits_on_request(self):
         taro = self.phone("taro")
         open_library(taro, "顧客")
