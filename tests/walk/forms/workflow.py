@@ -15,13 +15,16 @@ def send_forms(phone):
     phone.follow("内容の確認へ")
     phone.follow("他社見積")
     phone.send(phone.history[-2].request)
-    phone.follow("入力を直す")
+    old_form = phone.follow("入力を直す")
     phone.submit("ClearFiles")
     phone.submit("Next")
     confirmation = phone.follow("内容の確認へ")
     assert "申請しました" in phone.submit("Send").text
     phone.page = confirmation  # pressed twice
     assert "すでに申請されている" in phone.submit("Send").text
+    phone.page, reason = old_form, "会議室のものが故障し、修理もできないと言われたため。"
+    assert reason in phone.submit("Next", Subject=reason).text
+    phone.open("workflow/box&Box=Sent")
 
     phone.follow("プロジェクター")
     phone.follow("経路を変更")
