@@ -170,6 +170,18 @@ class PagesTest(unittest.TestCase):
         resent = phone.submit("Attach", {limit: "7%"})
         self.assertEqual((list_inputs(resent), dict(resent.forms[0].fields)[limit]), (list_inputs(second), "7%"))
 
+    def test_a_record_is_shown_without_what_lies_in_a_store_that_is_away(self):
+        taro = self.phone("taro")
+        for store, library, word in ("cabinet", "受注", "刷新"), ("address", "顧客", "朝日商事"):
+            with self.subTest(library):
+                record = open_library(taro, library, word)
+                self.assertNotIn("今は表示できません", record.text)
+                path = self.site.path / f"xn5/data/{store}.odbx"
+                path.write_bytes(b"?" * path.stat().st_size)
+                page = taro.send(record.request)
+                self.assertIn(word, page.text)
+                self.assertIn("今は表示できません", page.text)
+
     def test_a_task_leads_back_to_its_list_also_once_it_is_handled(self):
         taro = self.phone("taro")
         taro.open("db/tasks")
