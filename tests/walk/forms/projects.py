@@ -33,8 +33,10 @@ def send_forms(phone):
 
     phone.open("projects/edit")
     phone.submit("Save", Name="勉強会")
-    phone.follow("設定を変更")
+    form = phone.follow("設定を変更")
     phone.submit("Save", Members=[Label("鈴木")])
+    phone.page = form  # as a browser's way back shows it
+    assert "まだ保存していません" not in phone.submit("Save", Members=[Label("鈴木")]).text
     phone.follow("テーマを追加")
     phone.submit("Save", Name="準備")
     phone.follow("タスクを追加")
