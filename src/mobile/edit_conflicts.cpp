@@ -112,10 +112,12 @@ HString MakeMarker() {
   return marker;
 }
 
-// With what the form itself has stored already: whoever goes back to it knows that.
+// Who goes back to a form that was stored knows what it said, and no longer what stood there
+// before.
 HString GetSentMarker() {
   if (!IsFromForm(kFormMarker)) return {};
-  return HCGIArgs::GetInstance().GetValue(kFormMarker).GetString() + FindKeptForForm();
+  const HString kept = FindKeptForForm();
+  return kept.IsEmpty() ? HCGIArgs::GetInstance().GetValue(kFormMarker).GetString() : kept;
 }
 
 // Nothing for a field that the form has not shown.
@@ -223,17 +225,16 @@ Comparison Compare(const HString& marker, FindEdited find_edited, Take take, IsS
   return result;
 }
 
-// The same of what `find_edited` answers, which is about to be stored.
+// As if the form were shown once what `find_edited` answers is stored.
 template <class FindEdited>
 HString MakeOwnMarker(FindEdited find_edited) {
-  HString digests;
+  HString marker = kMarkerStart;
   for (const WatchedField& field : GetFields()) {
-    const std::optional<Values> values = JoinParts(field, find_edited);
-    if (!values) continue;
-    digests += MakeDigest(field.name, *values);
-    if (IsEmpty(*values)) digests += MakeDigest(field.name, {0});
+    const Values values = JoinParts(field, find_edited).value_or(field.values);
+    marker += MakeDigest(field.name, values);
+    if (IsEmpty(values)) marker += MakeDigest(field.name, {0});
   }
-  return digests;
+  return marker;
 }
 
 }  // namespace
@@ -267,10 +268,10 @@ bool HasFormMoved() {
     for (const HString& part : field.parts) ForgetSent(part);
   };
   const auto is_shown = [](const WatchedField&) { return true; };
-  const bool has_moved = Compare(marker, FindSentValues, take, is_shown).has_moved;
-  if (!has_moved) KeepForForm(GetSentFormNumber(), MakeOwnMarker(FindSentValues));
-  return GetPageState<Watch>().is_told = has_moved;
+  return GetPageState<Watch>().is_told = Compare(marker, FindSentValues, take, is_shown).has_moved;
 }
+
+void KeepForm() { KeepForForm(GetSentFormNumber(), MakeOwnMarker(FindSentValues)); }
 
 void BeginDraft(HObject& draft) {
   draft.RemoveProperty(kDraftForms);

@@ -33,6 +33,8 @@ HString GetFormMarker();
 // Whether a field that this request's form could overwrite is stored otherwise than when the form
 // was first shown. A value that the form has too is no conflict.
 bool HasFormMoved();
+// To be called before the form is stored: who goes back to it knows what that was.
+void KeepForm();
 
 // Let the draft remember what is stored now, or what the form has shown that begins it or that
 // fills it further.
@@ -41,7 +43,7 @@ void MarkDraft(HObject& draft);
 // The same question about a draft, for a page that shows these of its fields, or all. What the user
 // has left as it was takes the value that is stored now, which counts as a step of the draft.
 bool HasDraftMoved(HObject& draft, const std::vector<HString>& shown = {});
-// To be called before the draft is stored: who goes back to one of its forms knows what that was.
+// The same as KeepForm for all forms of the draft.
 void KeepDraft(HObject& draft);
 // Lets the page's forms, each a step of the draft, carry what it remembers. A step that comes from
 // an older form then hands back with its values what they were made from.

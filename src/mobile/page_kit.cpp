@@ -473,6 +473,11 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"KeepDraft", DoWithDraft<KeepDraft>},
     {"CarryMarker", DoWithDraft<CarryDraftMarker>},
     {"HasMoved", AskIfMoved},
+    {"KeepForm",
+     [](const HArgs&) {
+       KeepForm();
+       return HValue();
+     }},
     {"ChangeOf", DescribeChange},
     {"Stored",
      [](const HArgs& arguments) { return GetStoredValue(arguments[0].GetString(), arguments[1]); }},

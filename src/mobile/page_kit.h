@@ -29,7 +29,7 @@
 //   Watch(thing, names)            names what the page's forms change of a thing: fields, which are
 //                                  its members too or stand before theirs, "Subject UID=Users"
 //   WatchValue(field, value, ...)  the same for what no member tells
-//   WriteMarker(), HasMoved(), BeginDraft(draft), MarkDraft(draft), CarryMarker(draft),
+//   WriteMarker(), HasMoved(), KeepForm(), BeginDraft(draft), MarkDraft(draft), CarryMarker(draft),
 //   HasMoved(draft, names), KeepDraft(draft)  see mobile/edit_conflicts.h
 //   ChangeOf(names)                "taken" or "differs" for fields that others have changed
 //   Stored(name, fallback)         the text that is stored for such a field
@@ -53,7 +53,7 @@
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
 //   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"
-//   PageSize()                     how many bytes the page has up to here; feature phones take 20,480
+//   PageSize()                     how many bytes the page has so far; feature phones take 20,480
 //   Dialled(text)                  "0355500111" of "03-5550-0111 内線12"; empty without a number
 class HPageKit : public HCommandBase {
  public:

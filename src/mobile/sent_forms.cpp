@@ -1,5 +1,6 @@
 #include "mobile/sent_forms.h"
 
+#include <algorithm>
 #include <string>
 
 #include "foundation/page_state.h"
@@ -94,7 +95,10 @@ HString FindKeptForForm() {
   const HString number = GetNumber();
   const HString kept = GetSessionText(kKeptTexts);
   const int place = number.IsEmpty() ? -1 : kept.Find(number.GetText());
-  return place < 0 ? HString() : kept.MidFrom(place + number.GetLength()).SpanExcluding(" ");
+  if (place < 0) return {};
+  // The last one may have lost its end.
+  const HString rest = kept.MidFrom(place + number.GetLength());
+  return rest.Left(std::max(rest.FindChar(' '), 0));
 }
 
 bool WasFormSent() {

@@ -244,6 +244,13 @@ class PageKitTest(unittest.TestCase):
         hana.submit("Save", Title="five")
         taro.page = form
         self.assertIn("保存されている内容: five", taro.submit("Save", Title="six").text)
+        # Also where the other has brought back what stood there at first.
+        form = taro.open("shared")
+        taro.submit("Save", Title="seven")
+        hana.open("shared")
+        hana.submit("Save", Title="five")
+        taro.page = form
+        self.assertIn("保存されている内容: five", taro.submit("Save", Title="eight").text)
 
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):
