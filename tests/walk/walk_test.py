@@ -168,28 +168,36 @@ class WalkTest(unittest.TestCase):
             self.assertNone(itertools.chain(*pool.map(find_failing, STORES)))
 
     def test_guest_reads_and_changes_nothing_that_is_closed_to_him(self):
-        site = self.make_site()
-        taro, guest = Phone(site).log_in("taro"), Phone(site).log_in("guest")
         showing = {}  # the first request that led to each secret
         for page in self.walks["taro"][0].history:
             for text in page.texts:
                 if SECRET in text and page.request.fields is None:
                     showing.setdefault(text, page.request)
         readings = dict.fromkeys(showing.values())
-        read_secrets(taro, readings)  # what is only new goes away with the first look
-        secrets = read_secrets(taro, readings)
-        own_store = f"xn5/data/personal/{taro.page.head['X-Tarvex-User']}.odbx"
-        stored = digest_files(site, own_store)
 
-        for request in self.requests:
-            guest.send(without_secrets(request))
-        pages = guest.history + self.walks["guest"][0].history
-        self.assertNone(f"guest reads a secret by {page.request}" for page in pages if tells_secret(page))
-        self.assertEqual(digest_files(site, own_store), stored)
-        missing = secrets - read_secrets(taro, readings)
-        if missing:  # perhaps only from these pages
-            missing -= read_secrets(taro, [request for request in self.requests if request.fields is None])
-        self.assertNone(f"guest has changed {text}" for text in missing)
+        def find_faults_of_guest(site, requests):
+            taro, guest = Phone(site).log_in("taro"), Phone(site).log_in("guest")
+            read_secrets(taro, readings)  # what is only new goes away with the first look
+            secrets = read_secrets(taro, readings)
+            own_store = f"xn5/data/personal/{taro.page.head['X-Tarvex-User']}.odbx"
+            stored = digest_files(site, own_store)
+            for request in requests:
+                guest.send(without_secrets(request))
+            faults = [f"guest reads a secret by {page.request}" for page in guest.history if tells_secret(page)]
+            if digest_files(site, own_store) != stored:
+                faults.append("guest has changed taro's own store")
+            missing = secrets - read_secrets(taro, readings)
+            if missing:  # perhaps only from these pages
+                missing -= read_secrets(taro, [request for request in self.requests if request.fields is None])
+            return faults + [f"guest has changed {text}" for text in missing]
+
+        third = len(self.requests) // 3 + 1  # in a row: a later request may go on with what an earlier one has begun
+        with concurrent.futures.ThreadPoolExecutor(3) as pool:
+            faults = pool.map(find_faults_of_guest, [self.make_site() for _ in range(3)],
+                              [self.requests[first:first + third] for first in range(0, 3 * third, third)])
+        self.assertNone(itertools.chain(*faults))
+        self.assertNone(f"guest reads a secret by {page.request}" for page in self.walks["guest"][0].history
+                        if tells_secret(page))
 
     def test_nobody_gets_past_the_log_in(self):
         def find_answered(site, requests):
