@@ -3,8 +3,8 @@
 #include "foundation/text/string.h"
 #include "foundation/values/value.h"
 
-// Where a page of a list begins: the key of an entry and the id of its object, as links hand them on
-// in "Head" and "HID".
+// Where a page of a list begins: the key of an entry and the id of its object, as links hand them
+// on in "Head" and "HID".
 struct PageHead {
   HValue key;
   HValue oid;
@@ -17,8 +17,8 @@ struct PageHead {
   PageHead Open() const;
 };
 
-// Only this installation can read what it has sealed. Its key lies above this layer, which registers
-// at start-up; until then a sealed head is unset.
+// Only this installation can read what it has sealed. Its key lies above this layer, which
+// registers at start-up; until then a sealed head is unset.
 struct PageHeadSeal {
   HString (*seal)(const HString& text) = nullptr;
   // Empty for whatever else comes out of a link.
