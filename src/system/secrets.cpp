@@ -1,9 +1,15 @@
+// The cipher's plain entry points: the library's newer ones come with all of its algorithms, whose
+// tables every process would relocate at its start.
+#define OPENSSL_SUPPRESS_DEPRECATED
 #include "system/secrets.h"
 
-#include <openssl/evp.h>
+#include <openssl/aes.h>
+#include <openssl/crypto.h>
+#include <openssl/modes.h>
 
-#include <array>
 #include <memory>
+#include <new>
+#include <optional>
 #include <string>
 
 #include "foundation/exception.h"
@@ -50,46 +56,57 @@ std::string GetKey(std::string_view purpose) {
   return HmacSha256(GetPageState<InstallationKey>().text, purpose);
 }
 
-using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
-
-unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 const unsigned char* Bytes(std::string_view text) {
   return reinterpret_cast<const unsigned char*>(text.data());
 }
+unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
+
+// AES-256 in Galois/counter mode, for one text: the nonce must differ from text to text.
+class Cipher {
+ public:
+  Cipher(std::string_view key, std::string_view nonce) : mode_(nullptr, CRYPTO_gcm128_release) {
+    AES_set_encrypt_key(Bytes(key), 8 * kKeySize, &key_);
+    mode_.reset(CRYPTO_gcm128_new(&key_, EncryptBlock));
+    if (!mode_) throw std::bad_alloc();
+    CRYPTO_gcm128_setiv(mode_.get(), Bytes(nonce), nonce.size());
+  }
+  ~Cipher() { OPENSSL_cleanse(&key_, sizeof key_); }
+
+  std::string Encrypt(std::string_view text) {
+    std::string encrypted(text.size(), '\0'), tag(kTagSize, '\0');
+    CRYPTO_gcm128_encrypt(mode_.get(), Bytes(text), Bytes(encrypted), text.size());
+    CRYPTO_gcm128_tag(mode_.get(), Bytes(tag), tag.size());
+    return encrypted + tag;
+  }
+
+  // Nothing unless the tag proves every byte.
+  std::optional<std::string> Decrypt(std::string_view encrypted, std::string_view tag) {
+    std::string text(encrypted.size(), '\0');
+    CRYPTO_gcm128_decrypt(mode_.get(), Bytes(encrypted), Bytes(text), text.size());
+    if (CRYPTO_gcm128_finish(mode_.get(), Bytes(tag), tag.size()) != 0) return std::nullopt;
+    return text;
+  }
+
+ private:
+  static void EncryptBlock(const unsigned char* in, unsigned char* out, const void* key) {
+    AES_encrypt(in, out, static_cast<const AES_KEY*>(key));
+  }
+
+  AES_KEY key_;
+  std::unique_ptr<GCM128_CONTEXT, decltype(&CRYPTO_gcm128_release)> mode_;
+};
 
 std::string Seal(std::string_view purpose, const HString& text) {
-  const std::string key = GetKey(purpose);
-  std::string sealed(kNonceSize + static_cast<size_t>(text.GetLength()) + kTagSize, '\0');
-  platform::FillRandom(sealed.data(), kNonceSize);
-  unsigned char* body = Bytes(sealed) + kNonceSize;
-  const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
-  int size = 0;
-  if (!cipher ||
-      !EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, Bytes(std::string_view(key)),
-                          Bytes(sealed)) ||
-      !EVP_EncryptUpdate(cipher.get(), body, &size, Bytes(text.View()), text.GetLength()) ||
-      !EVP_EncryptFinal_ex(cipher.get(), body + size, &size) ||
-      !EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_GET_TAG, kTagSize, body + text.GetLength())) {
-    throw HServerException(101);
-  }
-  return sealed;
+  std::string nonce(kNonceSize, '\0');
+  platform::FillRandom(nonce.data(), nonce.size());
+  return nonce + Cipher(GetKey(purpose), nonce).Encrypt(text.View());
 }
 
-bool Unseal(std::string_view purpose, std::string_view sealed, std::string& text) {
-  if (sealed.size() < kNonceSize + kTagSize) return false;
-  const std::string key = GetKey(purpose);
-  std::string tag(sealed.substr(sealed.size() - kTagSize));
-  const std::string_view body = sealed.substr(kNonceSize, sealed.size() - kNonceSize - kTagSize);
-  text.resize(body.size());
-  const Cipher cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
-  int size = 0;
-  return cipher &&
-         EVP_DecryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, Bytes(std::string_view(key)),
-                            Bytes(sealed)) &&
-         EVP_DecryptUpdate(cipher.get(), Bytes(text), &size, Bytes(body),
-                           static_cast<int>(body.size())) &&
-         EVP_CIPHER_CTX_ctrl(cipher.get(), EVP_CTRL_GCM_SET_TAG, kTagSize, tag.data()) &&
-         EVP_DecryptFinal_ex(cipher.get(), Bytes(text) + size, &size) > 0;
+std::optional<std::string> Unseal(std::string_view purpose, std::string_view sealed) {
+  if (sealed.size() < kNonceSize + kTagSize) return std::nullopt;
+  const size_t end = sealed.size() - kTagSize;
+  return Cipher(GetKey(purpose), sealed.substr(0, kNonceSize))
+      .Decrypt(sealed.substr(kNonceSize, end - kNonceSize), sealed.substr(end));
 }
 
 }  // namespace
@@ -102,9 +119,9 @@ HString SealSecret(const HString& text) {
 HString OpenSecret(const HString& stored) {
   const std::string_view text = stored.View();
   if (!text.starts_with(kSealed)) return stored;
-  std::string secret;
   try {
-    if (Unseal(kForStore, DecodeBase64(text.substr(kSealed.size())), secret)) return secret;
+    if (const auto secret = Unseal(kForStore, DecodeBase64(text.substr(kSealed.size()))))
+      return *secret;
   } catch (const HException&) {
     // The key itself cannot be read.
   }
@@ -115,8 +132,7 @@ HString OpenSecret(const HString& stored) {
 HString SealForLink(const HString& text) { return EncodeBase64(Seal(kForLinks, text)); }
 
 HString OpenFromLink(const HString& sealed) {
-  std::string text;
-  return Unseal(kForLinks, DecodeBase64(sealed.View()), text) ? HString(text) : HString();
+  return Unseal(kForLinks, DecodeBase64(sealed.View())).value_or("");
 }
 
 HString KeyedDigest(const char* purpose, const HString& text) {

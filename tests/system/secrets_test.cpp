@@ -42,6 +42,15 @@ TEST_F(SecretsTest, ComeBackOnlyAsTheyWereSealed) {
   }
 }
 
+TEST_F(SecretsTest, OfEarlierVersionsStillOpen) {
+  HString key;
+  for (int i = 0; i < 4; ++i) key += "0123456789abcdef";
+  installation_.Write(kKey, key.GetText());
+  EXPECT_EQ(Open("{s1}dHdlbHZlIGJ5dGVzFctjlA84NKdI0UacyMkKl0be5AObWdJXVJxSoTmuMX/YRLoRGDknp2NIYa/"
+                 "zAsl+"),
+            "pässword of more than one block");
+}
+
 TEST_F(SecretsTest, WhatALinkCarriesOpensNoStoredSecret) {
   const auto open = [&](const HString& text) {
     return installation_.Run([&] { return OpenFromLink(text); });
