@@ -5,6 +5,7 @@
 
 #include "foundation/text/string.h"
 
+struct OpenSsl;
 struct ssl_ctx_st;
 struct ssl_st;
 
@@ -32,6 +33,7 @@ class CTlsChannel {
   Result Interpret(int result);
 
   int socket_;
+  const OpenSsl* ssl_ = nullptr;
   std::unique_ptr<ssl_ctx_st, void (*)(ssl_ctx_st*)> context_;
   std::unique_ptr<ssl_st, void (*)(ssl_st*)> connection_;
 };

@@ -1,0 +1,37 @@
+#include "mailnet/openssl.h"
+
+#include <dlfcn.h>
+
+#include <csignal>
+#include <optional>
+#include <stdexcept>
+
+#include "foundation/logs/error_log.h"
+
+namespace {
+
+void* Check(void* found) {
+  if (!found) throw std::runtime_error(dlerror());
+  return found;
+}
+
+}  // namespace
+
+OpenSsl::Symbol OpenSsl::Find(const char* name) {
+  // It brings along libcrypto, where its symbols are looked for as well.
+  static void* const library = Check(dlopen("libssl.so.3", RTLD_NOW | RTLD_LOCAL));
+  return {Check(dlsym(library, name))};
+}
+
+const OpenSsl* OpenSsl::Load() {
+  static const auto loaded = []() -> std::optional<OpenSsl> {
+    std::signal(SIGPIPE, SIG_IGN);  // the library's writes raise it when the peer has gone
+    try {
+      return OpenSsl();
+    } catch (const std::runtime_error& error) {
+      WriteErrorLog(HString("no TLS connection is possible: ") + error.what());
+      return std::nullopt;
+    }
+  }();
+  return loaded ? &*loaded : nullptr;
+}
