@@ -357,6 +357,19 @@ TEST_F(ReceivingMail, TheJobServesEachSlotOnceAndGoesOnAfterAFailure) {
   EXPECT_EQ(count_hers(), 3u);
 }
 
+TEST_F(ReceivingMail, TheErrorLogTellsWhatIsMissingForTls) {
+  Do([] {
+    GetMailServers().GetHead()->SetProperty("POP3EncryptionType", 1);
+    mail::EnableAutoReceive(true);
+  });
+  site.Write("libssl.so.3", "damaged");
+  RunProgram({"env", "LD_LIBRARY_PATH=" + site.GetPath(),
+              "X_TARVEX_PLEXON_USER_DIR=" + site.GetPath(),
+              platform::ProgramDirectory() + "/../mobigate", "-x", "mail", "p=dynamic/mail"});
+  EXPECT_THAT(site.Read("errorlog.txt"),
+              testing::ContainsRegex("TLS.*/libssl.so.3: .*\n.*ErrorCode=1103"));
+}
+
 TEST_F(MailSite, SlotsOfAutomaticReceivingBeginAtTheInstallationsOwnMinute) {
   site.Configure("AutoReceive", "Interval", 5);
   site.SetTime({2024, 5, 2, 0, 3});
