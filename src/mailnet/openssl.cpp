@@ -18,8 +18,9 @@ void* Check(void* found) {
 }  // namespace
 
 OpenSsl::Symbol OpenSsl::Find(const char* name) {
-  // It brings along libcrypto, where its symbols are looked for as well.
-  static void* const library = Check(dlopen("libssl.so.3", RTLD_NOW | RTLD_LOCAL));
+  // The version that the headers belong to. It brings libcrypto along, which is searched as well.
+  constexpr char kLibrary[] = "libssl.so." OPENSSL_MSTR(OPENSSL_SHLIB_VERSION);
+  static void* const library = Check(dlopen(kLibrary, RTLD_NOW | RTLD_LOCAL));
   return {Check(dlsym(library, name))};
 }
 

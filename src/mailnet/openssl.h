@@ -5,8 +5,7 @@
 #include <openssl/x509v3.h>
 
 // The functions of the system's OpenSSL that a connection needs, under their own names. Few
-// processes make one, and all would relocate the library at their start if they were linked with
-// it.
+// processes make one, and linked to the program the library would slow down the start of all.
 struct OpenSsl {
   // Loads the library at the first call. Null when that fails; the error log says what is missing.
   static const OpenSsl* Load();
