@@ -168,7 +168,7 @@ TEST(BTreeCollection, ALimitedSearchLeadsOnToWhatItHasNotExamined) {
     int32_t previous, rest;
   };
   for (const auto [head, hits, previous, rest] :
-       {Case{1, 1, 0, 101}, {101, 0, 50, 201}, {301, 1, 200, 401}, {401, 0, 300, 0}}) {
+       {Case{1, 1, 0, 101}, {101, 0, 50, 201}, {301, 1, 201, 401}, {401, 0, 301, 0}}) {
     SCOPED_TRACE(head);
     list.rows().SetProperty("Pos", 0);
     list.rows().SetProperty("Head", head);

@@ -17,7 +17,6 @@
 #include "dbapp/values/relations/relation_links.h"
 #include "dbapp/values/tasks/task_steps.h"
 #include "objectdb/search/library_row_set.h"
-#include "objectdb/search/page_head.h"
 #include "server/stored.h"
 #include "system/personal_logic.h"
 
@@ -33,15 +32,12 @@ void RequireRightsToSentRecord(int32_t rights) {
 
 HValue GetRowSet(const HArgs& arguments) {
   const HValue search = arguments[5];
-  const PageHead head = PageHead{arguments[3], arguments[4]}.Open();
-  const uint32_t head_id = head.oid.GetDWord();
   const int32_t rights = arguments[6].GetLong();
   return ObjectOrEmpty(BuildRecordRowSet(
       arguments[0].GetDWord(),
       {.order = {.key = arguments[1].GetString(), .ascending = arguments[2].GetLong() != 0},
-       .head = head.key.GetDWord(),
-       .head_id = head_id != 0 ? HValue(head_id) : HValue(),
-       .was_head_sealed = head.oid != arguments[4],
+       .head = arguments[3].GetDWord(),
+       .head_id = arguments[4],
        .query = search.GetObject(),
        .search_text = search.GetType() == HValue::kObject ? HString() : search.GetString(),
        .rights = rights != 0 ? rights : HDBRights::kRead,

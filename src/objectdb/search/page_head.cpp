@@ -1,7 +1,5 @@
 #include "objectdb/search/page_head.h"
 
-#include <string_view>
-
 namespace {
 
 PageHeadSeal& GetSeal() {
@@ -13,16 +11,14 @@ PageHeadSeal& GetSeal() {
 
 void SetPageHeadSeal(const PageHeadSeal& seal) { GetSeal() = seal; }
 
-PageHead PageHead::Seal() const {
-  if (!IsSet() || !GetSeal().seal) return {};
-  return {{}, GetSeal().seal(oid.GetString() + " " + key.GetString())};
+PageHead PageHead::Seal(std::string_view entry) {
+  constexpr size_t kMostBytes = 240;
+  if (entry.size() > kMostBytes || !GetSeal().seal) return {};
+  return {{}, GetSeal().seal(entry)};
 }
 
-PageHead PageHead::Open() const {
-  if (oid.GetType() != HValue::kString || oid.IsEmpty() || !GetSeal().open) return *this;
-  const HString opened = GetSeal().open(oid.GetString());
-  const std::string_view text = opened.View();
-  const size_t blank = text.find(' ');
-  if (blank == text.npos) return *this;
-  return {HValue::FromText(text.substr(blank + 1)), HValue::FromText(text.substr(0, blank))};
+std::optional<HString> PageHead::Open() const {
+  if (oid.GetType() != HValue::kString || oid.IsEmpty() || !GetSeal().open) return std::nullopt;
+  const HString entry = GetSeal().open(oid.GetString());
+  return entry.IsEmpty() ? std::nullopt : std::optional(entry);
 }

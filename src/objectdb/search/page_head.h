@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "foundation/text/string.h"
 #include "foundation/values/value.h"
 
@@ -11,10 +13,12 @@ struct PageHead {
 
   bool IsSet() const { return !oid.IsEmpty(); }
 
-  // The same for a reader who may not know of the entry: a text in the place of the id, and no key.
-  PageHead Seal() const;
-  // What was sealed. Anything else stays as it is.
-  PageHead Open() const;
+  // A head that holds the bytes of the entry itself: a text in the place of the id, and no key. The
+  // list finds that place also when the entry is gone, and the reader learns nothing of it. Unset
+  // for more bytes than a link should hold.
+  static PageHead Seal(std::string_view entry);
+  // Those bytes; nothing for a head that was not sealed.
+  std::optional<HString> Open() const;
 };
 
 // Only this installation can read what it has sealed. Its key lies above this layer, which

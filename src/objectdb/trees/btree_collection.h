@@ -11,6 +11,7 @@
 #include "objectdb/model/record.h"
 #include "objectdb/search/page_head.h"
 #include "objectdb/search/search.h"
+#include "objectdb/stores/serialisation_buffer.h"
 #include "objectdb/trees/btree_map.h"
 
 // A map as pages list it: "Rows" entries at a time, from the key "Head" and the object "HID" on,
@@ -20,7 +21,8 @@
 // A search text, or an object whose values are to be found ("SearchExpr"), leaves only what matches
 // in one of the "SearchItems". "SearchNum" limits how many objects one page may examine, and "Pos"
 // counts them. When the limit has ended the page, "Rest" and "RestID" are the head from which the
-// search goes on. Where the reader may not know of that entry, the id alone is set, and sealed.
+// search goes on, also when that entry has been removed since. Where the reader may not know of it,
+// or its key alone does not lead back there, only the id is set, and sealed.
 //
 // A page is built when somebody reads it, and stays until the rows or the head are set again. It
 // keeps ids, not objects: what has been removed since is passed over.
@@ -85,6 +87,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
 
   // The key by which pages find the entry again.
   virtual HValue GetKeyValue(const Item& item) { return item.GetKey(); }
+  // Whether that key leads there also when the entry has gone.
+  virtual bool IsFoundByKeyAlone() { return true; }
   virtual HObject* GetItemObject(const Item& item) { return GetMap()->GetItemObject(item); }
 
   virtual bool MatchFieldByExpr(HObject* object, const HString& name);
@@ -99,6 +103,11 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   Mark MakeMark(const Item& item) { return {GetKeyValue(item), item.oid}; }
   // The same for one at which a search has stopped unseen. Unset when its object is gone.
   Mark MakeStop(const Item& item);
+  // The entry of a sealed head; nothing for any other, or one of another map.
+  std::optional<Item> OpenSealed(const Mark& head);
+  // Puts the cursor on the entry, or where it has stood. Nothing tells which of the same key came
+  // before it then: better all of them once more than some of them never.
+  static bool SeekPlace(HBTreeCursor<Item>& cursor, const Item& entry, bool backward);
   // Whether a page shows the entry. An object that was only loaded to be refused is freed again if
   // the map may do that. `examined` counts the objects that were looked at.
   bool Shows(const Item& item, int32_t* examined = nullptr);
@@ -107,7 +116,7 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   }
   // The entry that many places on from the cursor, or the last one before the end; unset when there
   // is none. Entries that pages do not show do not count, but where a search reaches its limit, it
-  // is that place.
+  // is the last one that was examined: as many lie between there and the cursor.
   Mark FindMark(HBTreeCursor<Item>& cursor, int32_t places, bool backward, bool must_reach);
 
   int32_t rows_ = 0;
@@ -128,7 +137,7 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   bool is_loaded_ = false;
 
  private:
-  // Puts the cursor on the head. False when that lies beyond the end.
+  // Puts the cursor on the head, or where it has stood. False when that lies beyond the end.
   bool SeekHead(HBTreeCursor<Item>& cursor, HBTreeMap<Item>& map);
 
   HBTreeMap<Item>* map_ = nullptr;
@@ -260,20 +269,46 @@ typename HBTreeCollection<Item>::Mark HBTreeCollection<Item>::MakeStop(const Ite
   bool newly_loaded = false;
   HPersist* object = map->GetDatabase()->GetObject(item.oid, &newly_loaded);
   if (!object) return {};
-  const Mark mark = MayBeHead(object) ? MakeMark(item) : MakeMark(item).Seal();
+  const bool may_be_head = MayBeHead(object);
+  Mark mark;
+  if (!may_be_head || !IsFoundByKeyAlone()) {
+    HDatabaseBuffer entry;
+    entry.WriteDWord(map->GetOID());
+    item.Write(entry);
+    mark = Mark::Seal(entry.GetWritten());
+  }
+  if (may_be_head && !mark.IsSet()) mark = MakeMark(item);
   if (newly_loaded && map->CanDeactivate()) object->Unload();
   return mark;
 }
 
 template <class Item>
+std::optional<Item> HBTreeCollection<Item>::OpenSealed(const Mark& head) {
+  const std::optional<HString> entry = head.Open();
+  if (!entry) return std::nullopt;
+  HDatabaseBuffer buffer;
+  buffer.Attach(entry->GetText(), entry->GetLength());
+  if (buffer.ReadDWord() != GetMap()->GetOID()) return std::nullopt;
+  Item item;
+  item.Read(buffer);
+  return item;
+}
+
+template <class Item>
 bool HBTreeCollection<Item>::SeekHead(HBTreeCursor<Item>& cursor, HBTreeMap<Item>& map) {
-  const Mark head = head_.Open();
-  const uint32_t oid = head.oid.GetDWord();
-  const bool is_found = map.SeekKey(cursor, head.key, oid);
+  if (const auto entry = OpenSealed(head_)) return SeekPlace(cursor, *entry, map.IsReverse());
+  const uint32_t oid = head_.oid.GetDWord();
+  const bool is_found = map.SeekKey(cursor, head_.key, oid);
   if (oid == 0 || (is_found && cursor.Get()->oid == oid)) return is_found;
-  // The entry is gone, and nothing tells which of the same key came before it: better all of them
-  // once more than some of them never.
-  return map.SeekKey(cursor, head.key);
+  return map.SeekKey(cursor, head_.key);
+}
+
+template <class Item>
+bool HBTreeCollection<Item>::SeekPlace(HBTreeCursor<Item>& cursor, const Item& entry,
+                                       bool backward) {
+  const bool is_found = cursor.Seek(entry, entry.oid, backward);
+  if (entry.oid == 0 || (is_found && cursor.Get()->oid == entry.oid)) return is_found;
+  return cursor.Seek(entry, 0, backward);
 }
 
 template <class Item>
@@ -342,13 +377,13 @@ typename HBTreeCollection<Item>::Mark HBTreeCollection<Item>::FindMark(HBTreeCur
                                                                        bool backward,
                                                                        bool must_reach) {
   std::optional<Item> found;
+  Item item;
   int32_t examined = 0;
   for (; places > 0 && cursor.Get(); cursor.Move(backward)) {
-    const Item item = *cursor.Get();
     if (IsLimitReached(examined)) {
       if (const Mark stop = MakeStop(item); stop.IsSet()) return stop;
-      continue;
     }
+    item = *cursor.Get();
     if (!Shows(item, &examined)) continue;
     found = item;
     --places;

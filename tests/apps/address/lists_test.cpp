@@ -243,8 +243,34 @@ TEST_F(AddressSearch, ALimitCountsTheReadableCardsThatWereExamined) {
                              {{"SearchItems", "All"}, {"SearchText", "acme"}, {"SearchNum", 2}});
     EXPECT_EQ(ListIdsOf(list), (Ids{ann, bob}));
     EXPECT_EQ(list->GetProperty("Pos"), HValue(2));
-    EXPECT_EQ(list->GetProperty("Rest"), HValue(own)) << "the insider's card is hidden";
+    EXPECT_TRUE(list->GetProperty("Rest").IsEmpty()) << "a sealed one needs no key";
+    const HValue rest = list->GetProperty("RestID");
+    EXPECT_EQ(ListIdsOf(OpenList(GetPersonIndex(), {{"Rows", 9}, {"First", rest}})), Ids{own})
+        << "the insider's card is hidden";
   });
+}
+
+TEST_F(AddressSearch, ALimitedSearchGoesOnBehindACardThatHasGoneAndBackToThePageBefore) {
+  const auto search = [this](const HValue& first) {
+    return OpenList(GetPersonIndex(), {{"SearchItems", "All"},
+                                       {"SearchText", "acme"},
+                                       {"SearchNum", 1},
+                                       {"Rows", 10},
+                                       {"First", first}});
+  };
+  HValue rest;
+  site.Get("jiro", [&] {
+    HObject* list = search(0);
+    EXPECT_EQ(ListIdsOf(list), Ids{ann});
+    rest = list->GetProperty("RestID");
+    list = search(rest);
+    EXPECT_EQ(ListIdsOf(list), Ids{bob});
+    const HValue previous = list->GetProperty("PID"), next = list->GetProperty("RestID");
+    EXPECT_EQ(ListIdsOf(search(previous)), Ids{ann});
+    EXPECT_EQ(ListIdsOf(search(next)), Ids{own});
+  });
+  site.Post("taro", [this] { DeletePerson(bob); });
+  site.Get("jiro", [&] { EXPECT_EQ(ListIdsOf(search(rest)), Ids{own}); });
 }
 
 TEST_F(AddressLists, AnIndexWithTheOlderHeaderIsSortedAnew) {

@@ -337,6 +337,55 @@ TEST_F(Indexes, APageWhoseHeadRecordHasGoneMeanwhileIsTheFirst) {
   });
 }
 
+TEST_F(Indexes, ALimitedSearchGoesOnWhereItHasStoppedAlsoWhenThatRecordHasGoneOrMoved) {
+  uint32_t price = 0, pair = 0;
+  site_.Post("taro", [&] {
+    price = CreateField(library_, Form("Type=Number&Name=Price&Sort=1"));
+    pair = CreateSortDefinition(library_, Form("Name=S&Count=2&FID1=%lu&FID2=%lu", code_, price));
+  });
+  for (const RecordOrder& order : {RecordOrder{}, {"m"}, {code_}, {price}, {pair}}) {
+    for (const bool is_deleted : {true, false}) {
+      SCOPED_TRACE(order.key.GetString() + (is_deleted ? " deleted" : " changed"));
+      Numbers expected;
+      site_.Post("taro", [&] {
+        for (const uint32_t number : ListPage(BuildRecordRowSet(library_, {})))
+          RemoveRecord(GetLibraryRoot(library_), GetRecord(GetLibraryRoot(library_), number));
+      });
+      for (const int32_t each : {3, 1, 4, 2, 5}) {
+        site_.PassTime(60);
+        site_.Post("taro", [&] {
+          AddRecord(library_, {{code_, HString::Formatted("x%ld", each)}, {price, double(each)}});
+        });
+      }
+      const auto search = [&](const HValue& head, const HValue& head_id) {
+        HObject* list = BuildRecordRowSet(
+            library_,
+            {.order = order, .head = head.GetDWord(), .head_id = head_id, .search_text = "x"});
+        list->SetProperty("SearchNum", 2);
+        return list;
+      };
+      HValue rest, rest_id;
+      site_.Get("taro", [&] {
+        expected = ListPage(BuildRecordRowSet(library_, {.order = order}));
+        HObject* list = search({}, {});
+        EXPECT_EQ(ListPage(list), Numbers(expected.begin(), expected.begin() + 2));
+        rest = list->GetProperty("Rest"), rest_id = list->GetProperty("RestID");
+      });
+      site_.PassTime(60);
+      site_.Post("taro", [&] {
+        if (!is_deleted) return EditRecord(library_, expected[2], {{code_, "x9"}, {price, 9.0}});
+        RemoveRecord(GetLibraryRoot(library_), GetRecord(GetLibraryRoot(library_), expected[2]));
+      });
+      site_.Get("taro", [&] {
+        const Numbers found = ListPage(search(rest, rest_id));
+        if (is_deleted || !order.IsByNumber()) {
+          EXPECT_EQ(found, Numbers(expected.begin() + 3, expected.end()));
+        }
+      });
+    }
+  }
+}
+
 TEST_F(Indexes, AQueryFindsTheSameRecordsWithAnIndexAsWithout) {
   const struct {
     const char* settings;

@@ -64,9 +64,7 @@ void HAddressCollection::SetProperty(const char* name, const HValue& value) {
   if (const auto* flag = FindNamed(kFlags, name)) {
     this->** flag = value.GetLong() != 0;
   } else if (name && IsSameName(name, "First")) {
-    const PageHead first = PageHead{{}, value}.Open();
-    first_ = first.oid.GetLong();
-    was_first_sealed_ = first.oid != value;
+    first_ = value;
   } else {
     return HCardPager::SetProperty(name, value);
   }
@@ -115,16 +113,17 @@ void HAddressCollection::BuildSearchPage() {
 }
 
 void HAddressCollection::CutCards(const Range& range) {
-  if (first_ == kLastPage) {
+  if (first_.GetLong() == kLastPage) {
     CutLastPage(range);
     if (!previous_.IsSet() && !page_.empty()) previous_ = MakeMark(page_.front());
     return;
   }
-  const auto id = static_cast<uint32_t>(first_);
+  if (const auto place = OpenSealed({{}, first_})) return CutPageFrom(range, place);
+  const uint32_t id = first_.GetDWord();
   HRecord* first = nullptr;
   if (id != 0)
     first = of_companies_ ? AddressLogic::FindCard(id) : AddressLogic::FindPersonCard(id);
-  CutPageFrom(range, {first, kKey, was_first_sealed_});
+  CutPageFrom(range, FindEntry(first, kKey));
 }
 
 bool HAddressCollection::Lists(HRecord& card) {
@@ -175,8 +174,8 @@ void HAddressCompanyCollection::BuildPage() {
   const Range range{beginning, beginning + "\xFF"};
   const int32_t first = rows_ > 0 ? head_.oid.GetLong() : 0;
   if (first == kLastPage) return CutLastPage(range);
-  CutPageFrom(range,
-              {first ? AddressLogic::FindCard(static_cast<uint32_t>(first)) : nullptr, kNameKey});
+  HRecord* card = first ? AddressLogic::FindCard(static_cast<uint32_t>(first)) : nullptr;
+  CutPageFrom(range, FindEntry(card, kNameKey));
 }
 
 bool HAddressCompanyCollection::Lists(HRecord& card) {

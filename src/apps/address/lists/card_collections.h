@@ -47,8 +47,7 @@ class HAddressCollection : public HCardPager<HAddressItem> {
   void CutCards(const Range& range);
   address::CardSearch& GetSearch();
 
-  int32_t first_ = 0;
-  bool was_first_sealed_ = false;
+  HValue first_;
   bool of_companies_ = false;
   bool with_mail_ = false;
   bool search_all_ = false;

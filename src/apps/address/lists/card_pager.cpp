@@ -36,24 +36,26 @@ std::optional<int32_t> HCardPager<Item>::GetAskedBook() const {
 }
 
 template <class Item>
-void HCardPager<Item>::CutPageFrom(const Range& range, const First& first) {
-  Begin(range);
-  Item start = MakeEntry<Item>(range.begin);
+std::optional<Item> HCardPager<Item>::FindEntry(HRecord* card, const char* key) {
   // Where a hidden card stands in the index is nobody's business either.
-  if (HRecord* card = first.card; card && (first.was_sealed || MayBeHead(card))) {
-    const Item entry = MakeEntry<Item>(card->GetProperty(first.key).GetString(), card->GetOID());
-    if (IsInRange(entry)) start = entry;
-  }
+  if (!card || !MayBeHead(card)) return std::nullopt;
+  return MakeEntry<Item>(card->GetProperty(key).GetString(), card->GetOID());
+}
+
+template <class Item>
+void HCardPager<Item>::CutPageFrom(const Range& range, const std::optional<Item>& first) {
+  Begin(range);
+  const Item start = first && IsInRange(*first) ? *first : MakeEntry<Item>(range.begin);
 
   Cursor cursor(*this->GetMap());
-  cursor.Seek(start, start.oid, false);
+  this->SeekPlace(cursor, start, false);
   Cutter cutter(GetCapacity());
   const std::optional<Item> rest = Walk(cursor, cutter, false, this->examined_);
   this->page_ = cutter.GetPage();
-  if (rest) this->rest_ = this->MakeStop(*rest);
+  if (rest) this->rest_ = FindStop(*rest, cursor, false);
   if (cutter.GetNext()) this->next_ = this->MakeMark(*cutter.GetNext());
   if (start.oid == 0) return;
-  if (cursor.Seek(start, start.oid, false)) {
+  if (this->SeekPlace(cursor, start, false)) {
     cursor.Move(true);
   } else {
     cursor.SeekStart(true);
@@ -115,6 +117,7 @@ std::optional<Item> HCardPager<Item>::Walk(Cursor& cursor, Cutter& cutter, bool 
                                            int32_t& examined) {
   HDatabase* store = this->GetMap()->GetDatabase();
   int32_t unlisted = 0;
+  std::optional<Item> last;
   for (; !cutter.IsDone() && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward)) {
     const Item item = *cursor.Get();
     bool newly_loaded = false;
@@ -128,9 +131,19 @@ std::optional<Item> HCardPager<Item>::Walk(Cursor& cursor, Cutter& cutter, bool 
     } else if (newly_loaded) {
       card->Unload();
     }
-    if (is_over) return item;
+    if (is_over) return backward ? last : item;
+    last = item;
   }
   return std::nullopt;
+}
+
+template <class Item>
+typename HCardPager<Item>::Mark HCardPager<Item>::FindStop(const Item& stop, Cursor& cursor,
+                                                           bool backward) {
+  Mark mark = this->MakeStop(stop);
+  for (; !mark.IsSet() && cursor.Get() && IsInRange(*cursor.Get()); cursor.Move(backward))
+    mark = this->MakeStop(*cursor.Get());
+  return mark;
 }
 
 template <class Item>
@@ -138,7 +151,7 @@ typename HCardPager<Item>::Mark HCardPager<Item>::FindHeadBefore(Cursor& cursor)
   Cutter cutter(static_cast<size_t>(std::max(this->rows_, 0)), Cutter::Until::kFull);
   int32_t examined = 0;
   const std::optional<Item> rest = Walk(cursor, cutter, true, examined);
-  if (rest) return this->MakeStop(*rest);
+  if (rest) return FindStop(*rest, cursor, true);
   return cutter.GetLast() ? this->MakeMark(*cutter.GetLast()) : Mark();
 }
 

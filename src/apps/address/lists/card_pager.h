@@ -41,22 +41,19 @@ class HCardPager : public HBTreeCollection<Item> {
   virtual bool Lists(HRecord& card) = 0;
   virtual bool Finds(HRecord&) { return true; }
 
-  // The card that a page begins at: `key` names the property that it is filed under.
-  struct First {
-    HRecord* card = nullptr;
-    const char* key;
-    // A search has stopped here, and told nobody of the card (see PageHead).
-    bool was_sealed = false;
-  };
   // Fills the page with "Rows" cards, or all for none, and notes the heads of the pages around it.
-  // It starts at the card, if that is one of the range which the user may read. Else it starts
-  // where the range does.
-  void CutPageFrom(const Range& range, const First& first);
+  // It starts at the entry, or where that has stood, if it lies in the range. Else it starts where
+  // the range does.
+  void CutPageFrom(const Range& range, const std::optional<Item>& first);
   // The same with the range's last cards.
   void CutLastPage(const Range& range);
+  // The entry of a card that the user may read; `key` names the property that it is filed under.
+  std::optional<Item> FindEntry(HRecord* card, const char* key);
 
   void ComputeLast() override;
   bool MayBeHead(HObject* card) override;
+  // Links name cards by their ids alone.
+  bool IsFoundByKeyAlone() override { return false; }
 
   // What "BID" asks for: of this list, or else of the request. Nothing when neither tells.
   std::optional<int32_t> GetAskedBook() const;
@@ -70,9 +67,13 @@ class HCardPager : public HBTreeCollection<Item> {
   bool IsInRange(const Item& item) const;
   void SeekRangeEnd(Cursor& cursor) const;
   // Offers the entries of the range that a page shows, from the cursor on, which ends behind the
-  // last of them. A search adds the cards that it examines to `examined`, and answers the card at
-  // which its limit has ended it. It passes over no more cards that the page must not list.
+  // last of them. A search adds the cards that it examines to `examined`. When its limit has ended
+  // it, it answers the card at which the page begins that goes on from there: the next one, or
+  // backward the last that was examined. It passes over no more cards that the page must not list.
   std::optional<Item> Walk(Cursor& cursor, Cutter& cutter, bool backward, int32_t& examined);
+  // The head of the page that goes on where a walk has stopped: the next one in its direction that
+  // a link can name.
+  Mark FindStop(const Item& stop, Cursor& cursor, bool backward);
   // The head of the page that ends at the cursor.
   Mark FindHeadBefore(Cursor& cursor);
 

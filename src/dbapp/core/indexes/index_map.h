@@ -43,6 +43,7 @@ class IndexRowSet : public HDBBaseRowSet<Item> {
     HObject* record = this->GetItemObject(item);
     return record ? record->GetProperty("RNumber") : HValue();
   }
+  bool IsFoundByKeyAlone() override { return false; }
 };
 
 }  // namespace dbapp

@@ -80,8 +80,7 @@ bool IsHeadHidden(HTarget& root, const RecordListRequest& request) {
   }
   HDBRecord* head = FindLibraryRecord(root, request.head);
   return !head || (!request.head_id.IsEmpty() && request.head_id.GetDWord() != head->GetOID()) ||
-         !(request.was_head_sealed ||
-           HasAccessToRecord(request.rights, GetLibraryIdOf(root), request.head, 0));
+         !HasAccessToRecord(request.rights, GetLibraryIdOf(root), request.head, 0);
 }
 
 // The head of a page in any order but that of the plain map.
@@ -115,6 +114,7 @@ HObject* PrepareRowSet(uint32_t library, HObject& index, const RecordOrder& orde
   list->SetObject("SearchExpr", request.query);
   if (!request.query) list->SetProperty("SearchText", request.search_text);
   list->SetProperty("Rows", 0);
+  list->SetProperty("Seek", 0);
   if (!request.is_whole_walk) SetDefaultListRows(*list);
   return list;
 }
@@ -136,7 +136,9 @@ HObject* BuildRecordRowSet(uint32_t library, const RecordListRequest& request) {
   HObject* index = root.GetObject(kFieldsKey) ? FindIndex(root, order, request.rights) : nullptr;
   HObject* list = index ? PrepareRowSet(library, *index, order, request) : nullptr;
   if (!list) return nullptr;
-  if (!order.IsByNumber()) {
+  if (request.head_id.GetStringLength() > 0) {
+    list->SetProperty("HID", request.head_id);
+  } else if (!order.IsByNumber()) {
     SetHeadRecord(*list, root, order, request);
   } else if (request.head != 0) {
     list->SetProperty("Head", request.head);

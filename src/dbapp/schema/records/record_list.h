@@ -11,12 +11,11 @@ struct RecordListRequest {
   // record number.
   RecordOrder order = RecordOrder();
 
-  // Where the page begins: "Next" and "NID", or "Prev" and "PID", of a page beside it. In an order
-  // by values or times, a record that is gone or hidden from the visitor gives the first page.
+  // Where the page begins: "Next" and "NID", or "Prev" and "PID", of a page beside it, or "Rest"
+  // and "RestID" of a search. In an order by values or times, a record that is gone or hidden from
+  // the visitor gives the first page, unless the id is sealed (see PageHead).
   uint32_t head = 0;
   HValue head_id = {};
-  // The head comes out of a sealed link (see PageHead), so the list may begin at a hidden record.
-  bool was_head_sealed = false;
 
   // A stored query or a draft, which must outlive the list; one without conditions finds nothing.
   // Without it the words of the text are searched for, and without those all records are listed.
