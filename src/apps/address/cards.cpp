@@ -109,11 +109,11 @@ HRecord* FindPersonCard(uint32_t person_id) {
   return AsRecord(GetPersonCards().GetByOID(person_id));
 }
 
-HRecord* FindCard(uint32_t company_id, uint32_t* book_id, bool* readable) {
+HRecord* FindCard(uint32_t company_id, uint32_t* book_id, bool* readable, uint32_t user_id) {
   HRecord* company = AsRecord(GetCards().GetByOID(company_id));
   if (!company) return nullptr;
   if (book_id && GetBookId(*company)) *book_id = GetBookId(*company);
-  if (readable && !MayReadCard(*company)) *readable = false;
+  if (readable && !MayReadCard(*company, user_id)) *readable = false;
   return company;
 }
 

@@ -47,9 +47,10 @@ HRecord& GetCompanyCard(uint32_t company_id);
 HRecord& GetPersonCard(uint32_t person_id);
 // Null for such an id.
 HRecord* FindPersonCard(uint32_t person_id);
-// The company, or null. Sets `book_id` when it lies in a book, and clears `readable` when the
-// logged-in user may not read it; otherwise both stay as they are.
-HRecord* FindCard(uint32_t company_id, uint32_t* book_id = nullptr, bool* readable = nullptr);
+// The company, or null. Sets `book_id` when it lies in a book, and clears `readable` when the user
+// (0 is the logged-in one) may not read it; otherwise both stay as they are.
+HRecord* FindCard(uint32_t company_id, uint32_t* book_id = nullptr, bool* readable = nullptr,
+                  uint32_t user_id = 0);
 
 // The company with that code, or null. With `fuzzy`, a code of digits also finds the one that has
 // other leading zeros, up to nine digits.

@@ -75,11 +75,12 @@ void CabinetCheckFileWritable(HTarget& file) {
   if (cabinet::IsFileDenied(file, kManages)) throw HServerException(kErrorNoRight);
 }
 
-HTarget* CabinetGetFileFolder(uint32_t file_id, uint32_t& folder_id, bool& is_readable) {
+HTarget* CabinetGetFileFolder(uint32_t file_id, uint32_t& folder_id, bool& is_readable,
+                              uint32_t user_id) {
   HSharedFolder* folder = FindFolderOfId(file_id);
   if (!folder) return nullptr;
   folder_id = folder->GetOID();
-  if (folder->IsDenied(kReads) || HoldsBoardAttachments(*folder)) is_readable = false;
+  if (folder->IsDenied(kReads, user_id) || HoldsBoardAttachments(*folder)) is_readable = false;
   return CabinetFindFile(file_id);
 }
 

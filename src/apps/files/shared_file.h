@@ -77,8 +77,9 @@ bool CabinetMayReadFile(uint32_t file_id);
 void CabinetCheckFileWritable(HTarget& file);
 
 // A live file, else null. It tells the folder's id, and clears `is_readable` when the folder denies
-// reading.
-HTarget* CabinetGetFileFolder(uint32_t file_id, uint32_t& folder_id, bool& is_readable);
+// reading to the user; 0 is the visitor.
+HTarget* CabinetGetFileFolder(uint32_t file_id, uint32_t& folder_id, bool& is_readable,
+                              uint32_t user_id = 0);
 // What a link to a live file calls its folder. False, and no name, for any other file and for the
 // root of a group that does not exist any more.
 bool CabinetGetFileFolderName(uint32_t file_id, HString& name);

@@ -18,8 +18,8 @@ HString GetFileLabel(const AppLinkTarget& file) {
 
 }  // namespace
 
-std::optional<LinkedItem> FindLinkedItem(HDBFieldType type, uint32_t id) {
-  const AppLinkTarget target = GetAppLinkTarget(type, id);
+std::optional<LinkedItem> FindLinkedItem(HDBFieldType type, uint32_t id, uint32_t user) {
+  const AppLinkTarget target = GetAppLinkTarget(type, id, user);
   if (!target.object) return std::nullopt;
   const bool is_company = type == HDBFieldType::kAppAddress;
   return LinkedItem{.is_readable = target.is_readable,

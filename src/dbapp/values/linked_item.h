@@ -8,8 +8,8 @@
 
 namespace dbapp {
 
-// The company or the shared file that an AppAddress or AppFile field points to, as the visitor may
-// see it.
+// The company or the shared file that an AppAddress or AppFile field points to, as a user may see
+// it.
 struct LinkedItem {
   bool is_readable = true;
   // Its name; if he may not read it, the sentence that tells him so.
@@ -18,7 +18,8 @@ struct LinkedItem {
   uint32_t container = 0;
 };
 
-// Nothing for an item that is gone or in the trash, and for any other type of field.
-std::optional<LinkedItem> FindLinkedItem(HDBFieldType type, uint32_t id);
+// Nothing for an item that is gone or in the trash, and for any other type of field. User 0 is the
+// visitor.
+std::optional<LinkedItem> FindLinkedItem(HDBFieldType type, uint32_t id, uint32_t user = 0);
 
 }  // namespace dbapp

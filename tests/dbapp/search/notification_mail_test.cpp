@@ -1,6 +1,8 @@
 // Mail from a library's rules, through real servers and into mailboxes.
 #include <poll.h>
 
+#include "apps/address/books.h"
+#include "apps/address/editing/companies.h"
 #include "apps/mail/mail_site.h"
 #include "apps/notify/notifications/external.h"
 #include "apps/notify/notifications/external_settings.h"
@@ -205,6 +207,38 @@ TEST_F(LibraryMail, DesksShareOneMailAndEachPhoneGetsItsOwnLink) {
       "print(email.message_from_file(open(sys.argv[1])).get_payload(decode=True))";
   EXPECT_THAT(RunProgram({kPython, "-c", kPrintBody, servers_.directory / "sink/2.eml"}),
               testing::ContainsRegex("http://phone.example/m\\?sa=[^&]+&p=dbRC&did=[0-9]+&rid=1"));
+}
+
+TEST_F(LibraryMail, ItNamesAClosedCompanyOnlyToThoseWhoMayReadIt) {
+  Do([&] {
+    User("jiro").SetProperty("Mail", "jiro@example.jp");
+    const uint32_t book = AddressLogic::AddBook("Board");
+    AddressLogic::SetBookAccess(
+        book, false,
+        test_library::Form("%lu=100&%lu=100", site_.GetUserId("taro"), site_.GetUserId("hanako")));
+    const uint32_t company = AddressLogic::CreateCompanyFromArguments(
+        book, {test_library::Form("CompanyName=Secret&CompanyYomi=a")});
+    const uint32_t field =
+        CreateField(library_, test_library::Form("Type=AppAddress&Name=Customer"));
+    Rule().SetSubject(HString::Formatted("Sold to %%%luF", field));
+    Rule().SetRecord(true), Rule().AddFID(field);
+    Rule().AddUID(site_.GetUserId("jiro"));
+    Rule().AddAddress("desk@example.jp");
+    RecordNotifier::Get().OnAdded(
+        {.library = library_, .record = test_library::AddRecord(library_, {{field, company}})});
+  });
+  EXPECT_THAT(ReadSent("1.json"),
+              testing::AllOf(HasSubstr("hanako@example.jp"), HasSubstr("desk@example.jp")));
+  EXPECT_THAT(ReadSent("2.json"), HasSubstr(R"(["jiro@example.jp"])"));
+  EXPECT_EQ(ReadSent("3.json"), "");
+  constexpr char kCount[] =
+      "import email, email.policy, sys; "
+      "mail = email.message_from_file(open(sys.argv[1]), policy=email.policy.default); "
+      "print((mail['Subject'] + mail.get_content()).count('Secret'), end='')";
+  for (const auto& [name, count] : {std::pair{"1.eml", "2"}, {"2.eml", "0"}})
+    EXPECT_EQ(
+        RunProgram({kPython, "-c", kCount, servers_.directory / ("sink/" + std::string(name))}),
+        count);
 }
 
 TEST_F(LibraryMail, AFailureIsLoggedWithItsReasonAndTheRecordStays) {

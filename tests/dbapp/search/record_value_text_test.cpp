@@ -7,8 +7,9 @@ namespace {
 
 class RecordValueText : public ShownValues {
  protected:
-  std::string Tell(uint32_t record, uint32_t field) const {
-    return HDBMailRecordValueGenerator(Root())
+  // To the visitor, or to the named user.
+  std::string Tell(uint32_t record, uint32_t field, const char* reader = nullptr) const {
+    return HDBMailRecordValueGenerator(Root(), reader ? site.GetUserId(reader) : 0)
         .FormatFieldValue(Record(record), Field(field))
         .GetText();
   }
@@ -99,6 +100,24 @@ TEST_F(RecordValueText, ARelatedValueIsToldOnlyToThoseWhoMayReadItsField) {
   EXPECT_EQ(site.Get("hanako", [&] { return Tell(1, relation.field); }), "");
 }
 
+TEST_F(RecordValueText, WhatAnotherUserReadsOfARelatedRecordGoesByHisRight) {
+  Relation relation;
+  site.Post("taro", [&] {
+    relation = AddRelation("Type=String", "Secret");
+    AddRecord({{relation.key, "A"}});
+  });
+  const auto expect_told = [&](const char* text) {
+    site.Get("taro", [&] {
+      EXPECT_EQ(Tell(1, relation.field), "Secret");
+      EXPECT_EQ(Tell(1, relation.field, "taro"), "Secret");
+      EXPECT_EQ(Tell(1, relation.field, "hanako"), text);
+    });
+  };
+  expect_told("Secret");
+  site.Post("taro", [&] { SetLibraryAccessEntry(relation.library, "All", 0); });
+  expect_told("");
+}
+
 TEST_F(RecordValueText, AClosedCompanyOrFileIsRefusedWithoutItsName) {
   uint32_t company = 0;
   uint32_t file = 0;
@@ -113,6 +132,10 @@ TEST_F(RecordValueText, AClosedCompanyOrFileIsRefusedWithoutItsName) {
     EXPECT_EQ(Tell(1, company), "A&B Sales");
     EXPECT_EQ(Tell(1, file), "plan.txt");
     EXPECT_EQ(Tell(2, company) + Tell(2, file), "");
+  });
+  site.Get("taro", [&] {
+    EXPECT_EQ(Tell(1, company, "hanako"), "※この会社情報を閲覧する権限はありません。");
+    EXPECT_EQ(Tell(1, file, "hanako"), "※このファイルを閲覧する権限はありません。");
   });
   site.Get("hanako", [&] {
     EXPECT_EQ(Tell(1, company), "※この会社情報を閲覧する権限はありません。");

@@ -210,7 +210,9 @@ void HDBNotificationCondition::CollectMailAddresses(std::span<const uint32_t> us
   }
   for (const HValue& entry : ListValues(GetObject(kMailAddresses))) {
     if (recipients.IsFull()) return;
-    if (IsNewAddress(entry.GetString(), seen)) recipients.addresses.push_back(entry.GetString());
+    if (!IsNewAddress(entry.GetString(), seen)) continue;
+    recipients.addresses.push_back(entry.GetString());
+    recipients.users.push_back(0);
   }
 }
 

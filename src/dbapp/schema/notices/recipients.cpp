@@ -28,7 +28,7 @@ bool AddUserMailAddress(HObject& user, MailRecipients& recipients,
       (is_mobile ? SmartLogic::GetUserMobileMail(&user) : user.GetProperty("Mail")).GetString();
   if (!IsNewAddress(address, seen)) return false;
   (is_mobile ? recipients.mobile_addresses : recipients.addresses).push_back(address);
-  if (is_mobile) recipients.mobile_users.push_back(user.GetOID());
+  (is_mobile ? recipients.mobile_users : recipients.users).push_back(user.GetOID());
   return recipients.IsFull();
 }
 

@@ -25,6 +25,8 @@ struct MailRecipients {
   // For those who want notices on their phones, and who these are.
   std::vector<HString> mobile_addresses;
   std::vector<uint32_t> mobile_users;
+  // Who reads at `addresses`; 0 for one that a rule itself names.
+  std::vector<uint32_t> users = {};
 
   // Whether one of the lists can take no more.
   bool IsFull() const { return addresses.size() >= kMost || mobile_addresses.size() >= kMost; }

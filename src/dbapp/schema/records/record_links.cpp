@@ -34,12 +34,12 @@ HString BuildViewPageURL(uint32_t library, mailer::Access access, uint32_t phone
                       phone_user);
 }
 
-AppLinkTarget GetAppLinkTarget(HDBFieldType type, uint32_t id) {
+AppLinkTarget GetAppLinkTarget(HDBFieldType type, uint32_t id, uint32_t user) {
   AppLinkTarget target;
   if (type == HDBFieldType::kAppAddress) {
-    target.object = AddressLogic::FindCard(id, &target.container, &target.is_readable);
+    target.object = AddressLogic::FindCard(id, &target.container, &target.is_readable, user);
   } else if (type == HDBFieldType::kAppFile) {
-    target.object = CabinetGetFileFolder(id, target.container, target.is_readable);
+    target.object = CabinetGetFileFolder(id, target.container, target.is_readable, user);
   }
   return target;
 }

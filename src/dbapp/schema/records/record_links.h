@@ -18,6 +18,7 @@ struct AppLinkTarget {
   HObject* object = nullptr;
   // Its address book or folder.
   uint32_t container = 0;
+  // By the user who is asked for; 0 is the visitor.
   bool is_readable = true;
 };
-AppLinkTarget GetAppLinkTarget(HDBFieldType type, uint32_t id);
+AppLinkTarget GetAppLinkTarget(HDBFieldType type, uint32_t id, uint32_t user = 0);

@@ -1,5 +1,8 @@
 #include "dbapp/search/mail/mail_sender.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "apps/mailer/errors.h"
 #include "apps/mailer/outbox.h"
 #include "apps/mailer/settings.h"
@@ -50,6 +53,28 @@ std::optional<COutgoingMessage> BuildMessage(const HString& sender, const Notifi
   return message;
 }
 
+// What is mailed to those who may read the same at their desks.
+struct DeskMail {
+  HString subject;
+  HString body;
+  std::vector<HString> addresses = {};
+};
+
+std::vector<DeskMail> WriteDeskMails(const HDBMailWriter& writer,
+                                     const MailRecipients& recipients) {
+  std::vector<DeskMail> mails;
+  for (size_t i = 0; i < recipients.addresses.size(); ++i) {
+    const uint32_t user = recipients.users[i];
+    const DeskMail wanted{writer.WriteSubject(user), writer.WriteBody(user)};
+    auto mail = std::ranges::find_if(mails, [&](const DeskMail& written) {
+      return written.subject == wanted.subject && written.body == wanted.body;
+    });
+    if (mail == mails.end()) mail = mails.insert(mail, wanted);
+    mail->addresses.push_back(recipients.addresses[i]);
+  }
+  return mails;
+}
+
 NotifyMailError Classify(const mailer::SendFailure& failure) {
   if (failure.in_pop_login) return NotifyMailError::kPopLoginFailed;
   switch (failure.code) {
@@ -94,9 +119,9 @@ void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator
   rule.CollectMailAddresses(users, recipients, seen);
   if (recipients.addresses.empty() && recipients.mobile_addresses.empty()) return;
 
+  if (writer.WriteSubject().IsEmpty()) return;
   const uint32_t condition = rule.GetOID();
-  NotificationMail mail{.library = event.library, .subject = writer.WriteSubject()};
-  if (mail.subject.IsEmpty()) return;
+  NotificationMail mail{.library = event.library};
   if (event.record) {
     mail.link = BuildRecordPageURL(event.library, event.record, mailer::Access::kInside);
     mail.unique_id = MakeRecordNotifyUniqueID(event.library, event.record, condition, event.kind);
@@ -105,14 +130,18 @@ void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator
     mail.unique_id = MakeNotifyUniqueID(event.library, condition, event.kind);
   }
 
-  const auto send = [&](std::span<const HString> addresses, uint32_t phone_user) {
-    mail.addresses = addresses;
-    mail.body = writer.WriteBody(phone_user);
+  for (const DeskMail& written : WriteDeskMails(writer, recipients)) {
+    mail.subject = written.subject;
+    mail.body = written.body;
+    mail.addresses = written.addresses;
     SendNotificationMail(mail);
-  };
-  if (!recipients.addresses.empty()) send(recipients.addresses, 0);
+  }
   for (size_t i = 0; i < recipients.mobile_addresses.size(); ++i) {
-    send({&recipients.mobile_addresses[i], 1}, recipients.mobile_users[i]);
+    const uint32_t user = recipients.mobile_users[i];
+    mail.subject = writer.WriteSubject(user);
+    mail.body = writer.WriteBody(user, HDBMailWriter::ReadBy::kPhone);
+    mail.addresses = {&recipients.mobile_addresses[i], 1};
+    SendNotificationMail(mail);
   }
 }
 

@@ -68,21 +68,21 @@ HString dbapp::GetMailingUserName() {
   return user ? GetName(*user) : "ログイン前ユーザー";
 }
 
-HString HDBMailWriter::WriteSubject() const {
+HString HDBMailWriter::WriteSubject(uint32_t reader) const {
   const bool has_number = event_.record >= 1 && event_.record <= kHighestNumber;
   const Placeholder letters[] = {
       {'L', GetDatabaseName()},
       {'R', has_number ? HString::Formatted("%lu", event_.record) : HString()},
       {'E', GetEventWord()},
   };
-  return FillPlaceholders(form_.subject, GetRoot(), event_.record, letters);
+  return FillPlaceholders(form_.subject, GetRoot(), event_.record, letters, reader);
 }
 
-HString HDBMailWriter::WriteBody(uint32_t phone_user) const {
+HString HDBMailWriter::WriteBody(uint32_t reader, ReadBy place) const {
   HString body;
   if (form_.includes_event) body += EventText();
-  if (form_.includes_url) body += UrlText(phone_user) + "\n";
-  if (form_.includes_record) body += FieldValuesText();
+  if (form_.includes_url) body += UrlText(place == ReadBy::kPhone ? reader : 0) + "\n";
+  if (form_.includes_record) body += FieldValuesText(reader);
   if (form_.includes_comment) body += CommentText();
   return body + "\n" + form_.footer;
 }
@@ -104,12 +104,12 @@ HString HDBMailWriter::UrlText(uint32_t phone_user) const {
   return "アクセスURL\r\n" + inside + "\r\nアクセスURL（外部）\r\n" + outside + "\r\n";
 }
 
-HString HDBMailWriter::FieldValuesText() const {
+HString HDBMailWriter::FieldValuesText(uint32_t reader) const {
   HTarget& root = GetRoot();
   HDBRecord* record = FindLibraryRecord(root, event_.record);
   if (!record) return {};
   HString text = HString::Formatted("\n%s内容:\n", GetUnitName());
-  const HDBMailRecordValueGenerator values(root);
+  const HDBMailRecordValueGenerator values(root, reader);
   for (const uint32_t id : form_.fields) {
     if (HDBField* field = FindLibraryField(root, id)) {
       text.AppendFormat("[%s]\n%s\n\n", GetName(*field), values.FormatFieldValue(*record, *field));

@@ -42,25 +42,28 @@ struct LibraryMailEvent {
   bool is_set_value = false;
 };
 
-// Writes in Japanese what the visitor has just done. HServerException 501 for an unknown library.
+// Writes in Japanese what the visitor has just done, for a user to read; 0 is the visitor himself.
+// HServerException 501 for an unknown library.
 class HDBMailWriter {
  public:
   virtual ~HDBMailWriter() = default;
+
+  enum class ReadBy { kDesk, kPhone };
 
   const LibraryMailEvent& GetEvent() const { return event_; }
 
   // The pattern with "%L" as the library's name, "%R" as the record's number, "%E" as the word for
   // the event, and "%12F" as the value of field 12.
-  HString WriteSubject() const;
+  HString WriteSubject(uint32_t reader = 0) const;
   // The event, the link, the values and the comment, as far as they are wanted, and the footer.
-  // With a user's id, the link is the one that his phone logs in at.
-  HString WriteBody(uint32_t phone_user = 0) const;
+  HString WriteBody(uint32_t reader = 0, ReadBy place = ReadBy::kDesk) const;
 
   // Who did what and when; empty when the field, the relation or the comment is gone.
   HString EventText() const;
+  // With a user's id, the link is the one that his phone logs in at.
   HString UrlText(uint32_t phone_user) const;
   // Both are empty without the record.
-  HString FieldValuesText() const;
+  HString FieldValuesText(uint32_t reader = 0) const;
   HString CommentText() const;
 
  protected:

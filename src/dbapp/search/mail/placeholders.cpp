@@ -22,18 +22,18 @@ HDBField* TakeFieldMark(std::string_view& text, HTarget& root) {
   return field;
 }
 
-HString GetShortValue(HTarget& root, uint32_t number, HDBField& field) {
+HString GetShortValue(HTarget& root, uint32_t number, HDBField& field, uint32_t reader) {
   constexpr int kCharacters = 20;
   HDBRecord* record = FindLibraryRecord(root, number);
   if (!record) return {};
-  const HString value = HDBMailRecordValueGenerator(root).FormatFieldValue(*record, field);
+  const HString value = HDBMailRecordValueGenerator(root, reader).FormatFieldValue(*record, field);
   return ShortenText(ToOneLine(value), kCharacters);
 }
 
 }  // namespace
 
 HString dbapp::FillPlaceholders(std::string_view pattern, HTarget& root, uint32_t record,
-                                std::span<const Placeholder> letters) {
+                                std::span<const Placeholder> letters, uint32_t reader) {
   HString filled;
   for (size_t mark; (mark = pattern.find('%')) != pattern.npos;) {
     filled += pattern.substr(0, mark);
@@ -44,7 +44,7 @@ HString dbapp::FillPlaceholders(std::string_view pattern, HTarget& root, uint32_
       filled += named->text;
       pattern.remove_prefix(1);
     } else if (HDBField* field = TakeFieldMark(pattern, root)) {
-      filled += GetShortValue(root, record, *field);
+      filled += GetShortValue(root, record, *field, reader);
     } else {
       filled += '%';
     }

@@ -20,8 +20,9 @@ struct Placeholder {
 
 // A value comes on one line and cut to 20 characters, and is empty when there is no such record.
 // What names no field and no letter stays as it is. The pattern is read once, so nothing that is
-// put in counts as a placeholder itself.
+// put in counts as a placeholder itself. The reader is the user who is to read it; 0 is the
+// visitor.
 HString FillPlaceholders(std::string_view pattern, HTarget& root, uint32_t record,
-                         std::span<const Placeholder> letters = {});
+                         std::span<const Placeholder> letters = {}, uint32_t reader = 0);
 
 }  // namespace dbapp

@@ -1,14 +1,17 @@
 #include "dbapp/search/mail/record_value_text.h"
 
+#include "dbapp/core/access/rights.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/fields/field_relation.h"
 #include "dbapp/core/fields/time_calculator.h"
+#include "dbapp/core/library.h"
 #include "dbapp/core/records/record.h"
 #include "dbapp/core/text/date_text.h"
 #include "dbapp/core/text/keywords.h"
 #include "dbapp/core/text/number_text.h"
 #include "dbapp/core/text/span_text.h"
 #include "dbapp/schema/notices/notification_condition.h"
+#include "dbapp/search/notices/record_alerts.h"
 #include "dbapp/values/getters/value_getter.h"
 #include "dbapp/values/linked_item.h"
 #include "dbapp/values/relations/lookup.h"
@@ -58,9 +61,9 @@ HString DateSpanText(const HValue& value, HDBField& field) {
 }
 
 // Older records hold the item's name in the place of its id.
-HString LinkedItemText(const HValue& value, HDBFieldType type) {
+HString LinkedItemText(const HValue& value, HDBFieldType type, uint32_t reader) {
   if (IsText(value)) return value.GetString();
-  const auto item = dbapp::FindLinkedItem(type, value.GetDWord());
+  const auto item = dbapp::FindLinkedItem(type, value.GetDWord(), reader);
   return item ? item->label : HString();
 }
 
@@ -82,8 +85,8 @@ struct HDBMailRecordValueGenerator::TypeText {
   static HString WriteString(const Generator&, const HValue& value, HDBField&) {
     return value.GetString();
   }
-  static HString WriteItem(const Generator&, const HValue& value, HDBField& field) {
-    return LinkedItemText(value, field.GetTypeCode());
+  static HString WriteItem(const Generator& generator, const HValue& value, HDBField& field) {
+    return LinkedItemText(value, field.GetTypeCode(), generator.reader_);
   }
   template <HString (*kWrite)(const HValue& value, HDBField& field)>
   static HString WriteBy(const Generator&, const HValue& value, HDBField& field) {
@@ -172,9 +175,15 @@ HString HDBMailRecordValueGenerator::RelationText(HDBField& field, HRecord& reco
   HDBField* shown = dbapp::FindShownField(field);
   if (!shown) return {};
   HDBFieldRelation& relation = *field.GetLookupRelation();
-  HRecord* related = FindRelatedRecords(root_, relation, record);
+  HDBRecord* related = FindRelatedRecords(root_, relation, record);
   if (!related) return {};
-  return HDBMailRecordValueGenerator(*relation.GetRelatedRoot()).FormatFieldValue(*related, *shown);
+  HTarget& root = *relation.GetRelatedRoot();
+  if (reader_ != 0 &&
+      !(IsReadPermitted(*shown, reader_) &&
+        dbapp::MayReadRecord(dbapp::GetLibraryIdOf(root), related->GetNumber(), reader_))) {
+    return {};
+  }
+  return HDBMailRecordValueGenerator(root, reader_).FormatFieldValue(*related, *shown);
 }
 
 HString HDBNotificationMailRecordValueGenerator::RelativeDateText(const HValue& value) const {

@@ -1,6 +1,8 @@
 // The values of records as plain text, for mails, logs and the titles of notices.
 #pragma once
 
+#include <cstdint>
+
 #include "foundation/text/string.h"
 
 class HDBField;
@@ -10,13 +12,16 @@ class HTarget;
 class HValue;
 
 // Writes a value in the form of its field's type, without markup and without the settings of any
-// view. What lies in another library or application is shown as far as the visitor may read it;
-// whether he may read the record and the field themselves is the caller's question. Whatever is
-// missing gives the empty text, or for a calculation a request to check its settings.
+// view. What lies in another library or application is shown as far as the reader may read it, and
+// of a library also the visitor; whether he may read the record and the field themselves is the
+// caller's question. Whatever is missing gives the empty text, or for a calculation a request to
+// check its settings.
 class HDBMailRecordValueGenerator {
  public:
-  // The root of the library whose records are written.
-  explicit HDBMailRecordValueGenerator(HTarget& root) : root_(root) {}
+  // The root of the library whose records are written, and the user who reads the text; 0 is the
+  // visitor.
+  explicit HDBMailRecordValueGenerator(HTarget& root, uint32_t reader = 0)
+      : root_(root), reader_(reader) {}
   virtual ~HDBMailRecordValueGenerator() = default;
 
   HString FormatFieldValue(HRecord& record, HDBField& field) const;
@@ -38,6 +43,7 @@ class HDBMailRecordValueGenerator {
   HString RelationText(HDBField& field, HRecord& record) const;
 
   HTarget& root_;
+  uint32_t reader_;
 };
 
 // For the value of a notification's condition: it also writes that condition's "DaySpan", as
