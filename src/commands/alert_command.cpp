@@ -38,6 +38,12 @@ HValue Count(const HArgs& arguments) {
                             arguments[1].GetLong());
 }
 
+HValue Check(const HArgs& arguments) {
+  const HString store = arguments[0].GetString();
+  CheckNotificationsOfStore(store.View());
+  return HValue();
+}
+
 HValue ListNewest(const HArgs&) {
   HValueVector& ids = NewPageList();
   for (HObject* notification : ListNewestNotifications()) ids.Add(notification->GetOID());
@@ -55,6 +61,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ReadMention", ReadMention},
     {"ReadMentionOf", ReadMentionOf},
     {"Count", Count},
+    {"Check", Check},
     {"ListNewest", ListNewest},
     {"ConfirmSimpleReplies", ConfirmSimpleReplies},
 };

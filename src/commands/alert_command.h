@@ -11,6 +11,8 @@
 //   ReadMention(application, id, sub_id)   moves the item's notifications into the history
 //   ReadMentionOf(item_key)                the same for the item of a key, such as "m-3-17-0-a"
 //   Count(validate, days)                  how many notified items wait; 0 days for all
+//   Check(store)                           removes those about items of that store, or of libraries
+//                                          for "DB", that do not hold any more
 //   ListNewest()                           the ids of the newest notification of each item
 //   ConfirmSimpleReplies()                 none of the reactions to his items is new any more
 class HAlertCommand : public HCommandBase {

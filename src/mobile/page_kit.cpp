@@ -425,6 +425,16 @@ HValue IsSmart(const HArgs&) {
   return !phone.GetCarrier(carrier) || phone.IsSmartphone();
 }
 
+HValue MoveUp(const HArgs& arguments) {
+  std::string& text = HAnswer::GetInstance().GetText();
+  const auto place = [&](int32_t size) {
+    return text.begin() + std::clamp<ptrdiff_t>(size, 0, std::ssize(text));
+  };
+  const auto from = place(arguments[0].GetLong()), to = place(arguments[1].GetLong());
+  if (to < from) std::rotate(to, from, text.end());
+  return HValue();
+}
+
 // The first number of the text, in whatever width and grouping it was typed.
 HValue GetDialledNumber(const HArgs& arguments) {
   HString text = MakeSearchKey(arguments[0].GetString());
@@ -512,6 +522,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
      [](const HArgs&) {
        return HValue(static_cast<int32_t>(HAnswer::GetInstance().GetText().size()));
      }},
+    {"MoveUp", MoveUp},
     {"Dialled", GetDialledNumber},
 };
 

@@ -98,6 +98,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetLibrarySearchDraft", GetSearchProgress},
     {"GetSimpleSearchDraft", GetSimpleSearchDraft},
     {"GetNotifyList", GetNotices},
+    {"CountNotices", [](const HArgs&) { return HValue(CountRecordNotices()); }},
     {"GetNoticeSubject", GetNoticeSubject},
     {"Remind", Remind},
 };

@@ -12,6 +12,7 @@
 //                                   "DID"
 //   GetNotifyList(library)          the user's notices, the latest first; those of a library that
 //                                   has been deleted are dropped instead
+//   CountNotices()                  how many of those he has in all libraries
 //   GetNoticeSubject(notice, library, record)
 //                                   the title of a notice or of a notification
 //   Remind()                        sends the day's reminders; HServerException 10104 unless on a

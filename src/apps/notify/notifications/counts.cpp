@@ -101,6 +101,15 @@ int32_t CountNotifications(NotificationCheck check, int32_t days) {
   return TrimNotificationList() > 0 ? kMostNotifications : sum;
 }
 
+void CheckNotificationsOfStore(std::string_view store) {
+  for (const Kind& kind : GetKinds()) {
+    const bool lies_there = kind.store ? kind.store == store
+                                       : kind.application == Application::kLibrary && store == "DB";
+    if (lies_there && HQXModules::IsModuleAvailable(kind.module))
+      Count(kind, {.check = NotificationCheck::kValidate});
+  }
+}
+
 std::vector<HObject*> ListNewestNotifications() {
   std::vector<HObject*> entries = ListEntriesBackward(FindPersonal({"Mention", "Notifications"}));
   std::ranges::stable_sort(entries, std::greater(),

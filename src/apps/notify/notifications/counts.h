@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 class HObject;
@@ -21,6 +22,10 @@ enum class NotificationCheck {
 // The sum over the modules that are there. With `days` above 0, only what was changed since the
 // start of the day that many days ago. It also trims the list, and answers 1000 if that was needed.
 int32_t CountNotifications(NotificationCheck check, int32_t days);
+
+// Removes the notifications about what lies in that store ("DB" stands for the libraries), and does
+// not hold any more: for a page that has the store open anyway, and counts without validating then.
+void CheckNotificationsOfStore(std::string_view store);
 
 // The newest notification of each item, the newest first. Nothing is checked.
 std::vector<HObject*> ListNewestNotifications();

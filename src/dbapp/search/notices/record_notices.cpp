@@ -258,3 +258,17 @@ void dbapp::DropNoticesIfDeleted(uint32_t library) {
     records.push_back(notice->GetProperty("RNumber").GetDWord());
   for (const uint32_t record : records) HPersonalLogic::RemoveRecordNotice(library, record);
 }
+
+int32_t dbapp::CountRecordNotices() {
+  HTarget* libraries = AsTarget(notify::FindPersonal({"DB"}));
+  if (!libraries) return 0;
+  const auto count = [libraries] {
+    HCollection* all = AsCollection(libraries->GetObject("RecordNoticesAll"));
+    HCollection* unused = AsCollection(libraries->GetRelation("RecordNoticesPool"));
+    return (all ? all->GetCount() : 0) - (unused ? unused->GetCount() : 0);
+  };
+  if (count() == 0) return 0;
+  for (HObject* settings : notify::ListEntries(libraries->GetObject("Libraries")))
+    DropNoticesIfDeleted(settings->GetProperty("DID").GetDWord());
+  return count();
+}

@@ -40,6 +40,8 @@ namespace dbapp {
 // Removes all notices of a library that lies in the trash or is gone. Nobody could open them, so
 // they would be counted for ever.
 void DropNoticesIfDeleted(uint32_t library);
+// How many notices the user has, once that is done for all libraries.
+int32_t CountRecordNotices();
 
 // Of notices and of notifications.
 inline constexpr char kRuleTypeKey[] = "CondType";
