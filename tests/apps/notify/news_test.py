@@ -198,6 +198,38 @@ class SampleNewsTest(unittest.TestCase):
         self.site.run_job(f"% set DB.Databases[{library}].Inner.Access.All = 0\n", writes="in")
         self.assertEqual(self.list_items(phone, "notify/list"), [item for item in before if page_of(item) != "db/record"])
 
+    def test_who_changes_an_item_still_goes_back_to_the_notices(self):
+        for notices, title, steps in [
+            ("db/notices", "顧客", ("編集する",)), ("files/changed", "座席表", ("変更",)), ("projects/news", "招待客", ("変更",)),
+            ("notify/list", "新システム", ("宛先",)), ("schedule/notices", "来訪", ("変更", "件名・メモ")),
+        ]:
+            with self.subTest(notices):
+                phone = sites.Phone(self.site).log_in("taro")
+                phone.open(notices)
+                phone.follow(title)
+                for step in steps:
+                    phone.submit(step) if "する" in step else phone.follow(step)
+                self.assertFalse(phone.submit("Save").error)
+                self.assertIn(notices, [link.arguments().get("p") for _, link in phone.page.links])
+
+    def test_the_start_page_counts_what_the_lists_behind_it_show(self):
+        phone = sites.Phone(self.site).log_in("taro")
+        lists = {"あなた宛ての通知": "notify/list", "更新の通知": "db/notices"}
+
+        def count(title):
+            return int(re.search(title + r" (\d+)件", phone.open("i").text)[1])
+
+        before = {title: (count(title), self.list_items(phone, target)) for title, target in lists.items()}
+        mentioning, telling = (next(item.arguments()["DID"] for item in items if page_of(item) == "db/record")
+                               for _, items in before.values())
+        self.site.run_job(f"% set DB.Databases[{mentioning}].Inner.Access.All = 0\n", writes="in")
+        self.site.run_job(f"% Job.DeleteDatabase({telling})\n")
+        after = {title: count(title) for title in lists}
+        for title, target in lists.items():
+            dropped = len(before[title][1]) - len(self.list_items(phone, target))
+            self.assertGreater(dropped, 0, title)
+            self.assertEqual(after[title], before[title][0] - dropped, title)
+
     def test_all_news_leads_to_its_item_and_then_so_does_the_history(self):
         phone = sites.Phone(self.site).log_in("taro")
         lists = "notify/list", "notify/received", "db/notices", "files/changed", "projects/news"
