@@ -26,7 +26,7 @@ struct Subject {
   // How many times as long as the empty process it may take.
   double limit = 0;
 
-  std::vector<double> times{}, processor_times{};
+  std::vector<double> times{}, processor_times{}, page_faults{};
   double megabytes = 0;
 
   double GetTime() const { return GetPercentile(times, 50); }
@@ -58,6 +58,7 @@ void RunOnce(Subject& subject) {
   const std::string text = program.Wait();
   subject.times.push_back(static_cast<double>(platform::MonotonicNanoseconds() - start) / 1e6);
   subject.processor_times.push_back(static_cast<double>(program.GetProcessorMicroseconds()) / 1e3);
+  subject.page_faults.push_back(static_cast<double>(program.GetPageFaults()));
   subject.megabytes = std::max(subject.megabytes, program.GetPeakKilobytes() / 1024.0);
   if (ReadAnswer(text).error || text.find(subject.shown) == text.npos) {
     throw std::runtime_error(subject.name + " does not show " + subject.shown);
@@ -68,14 +69,14 @@ void RunOnce(Subject& subject) {
 void Measure(std::vector<Subject>& subjects) {
   for (int round = 0; round < kRounds; ++round) std::ranges::for_each(subjects, RunOnce);
   std::puts(
-      "| process | median, ms | ratio | processor, ms | ratio | peak, MB |\n"
-      "| --- | --- | --- | --- | --- | --- |");
+      "| process | median, ms | ratio | processor, ms | ratio | page faults | peak, MB |\n"
+      "| --- | --- | --- | --- | --- | --- | --- |");
   const double least = GetPercentile(subjects[0].processor_times, 50);
   for (const Subject& subject : subjects) {
     const double processor = GetPercentile(subject.processor_times, 50);
-    std::printf("| %s | %.1f | %.2f | %.1f | %.2f | %.1f |\n", subject.name.c_str(),
+    std::printf("| %s | %.1f | %.2f | %.1f | %.2f | %.0f | %.1f |\n", subject.name.c_str(),
                 subject.GetTime(), subject.GetTime() / subjects[0].GetTime(), processor,
-                processor / least, subject.megabytes);
+                processor / least, GetPercentile(subject.page_faults, 50), subject.megabytes);
   }
   std::puts("");
 }

@@ -67,6 +67,7 @@ std::string RunningProgram::Wait() {
   rusage usage{};
   wait4(id_, &status, 0, &usage);
   peak_kilobytes_ = usage.ru_maxrss;
+  page_faults_ = usage.ru_minflt;
   for (const timeval& time : {usage.ru_utime, usage.ru_stime}) {
     processor_microseconds_ += time.tv_sec * 1'000'000 + time.tv_usec;
   }

@@ -20,6 +20,7 @@ class RunningProgram {
   int GetExitCode() const { return exit_code_; }
   int64_t GetPeakKilobytes() const { return peak_kilobytes_; }
   int64_t GetProcessorMicroseconds() const { return processor_microseconds_; }
+  int64_t GetPageFaults() const { return page_faults_; }
 
  private:
   int id_ = 0;
@@ -27,4 +28,5 @@ class RunningProgram {
   int exit_code_ = -1;
   int64_t peak_kilobytes_ = 0;
   int64_t processor_microseconds_ = 0;
+  int64_t page_faults_ = 0;
 };
