@@ -341,7 +341,8 @@ void HServer::RunPageScript(const HString& page, const HProperties& variables) {
 void HServer::FinishRequest() {
   if (finished_) return;
   could_restart_ = CanRestart();
-  EndRestarts();
+  // A page that has to run once more makes its log entries anew.
+  RunsAgainUnstored() ? ForbidRestart() : EndRestarts();
   if (page_commits_ && GetMethod() != RequestMethod::kHead) {
     // From here on the request is done as a whole or not at all, whoever wants the process to end.
     std::signal(SIGTERM, SIG_IGN);
@@ -349,6 +350,7 @@ void HServer::FinishRequest() {
     CommitSystem();
   }
   finished_ = true;
+  WriteHeldLogEntries();
   // What is saved is saved, however the closing goes.
   try {
     CloseSystem();
@@ -399,11 +401,16 @@ void HServer::DropChanges() {
   system.CloseStores();
 }
 
+bool HServer::RunsAgainUnstored() const { return could_restart_ && !IsPost() && !IsCommandLine(); }
+
 // It stores marks alone, such as what its reader has seen. On a full disk he still gets his page.
 bool HServer::GoOnWithoutStoring(const HThrown& thrown) {
   const bool is_refused = thrown.code == kErrorCannotCommit || thrown.code == kErrorCannotOpenStore;
-  const bool can_restart = std::exchange(could_restart_, false) || CanRestart();
-  if (!is_refused || !can_restart || IsPost() || IsCommandLine()) return false;
+  could_restart_ |= CanRestart();
+  const bool runs_again = is_refused && RunsAgainUnstored();
+  could_restart_ = false;
+  if (!runs_again) return false;
+  DropHeldLogEntries();
   DropChanges();
   ReportFailure(thrown);
   ResetPageState();

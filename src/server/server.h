@@ -90,6 +90,8 @@ class HServer : public HRequest {
   bool SwitchPage(const HThrown& thrown);
   void ReportFailure(const HThrown& thrown);
   void DropChanges();
+  // Whether the page would run once more if it could not be stored now.
+  bool RunsAgainUnstored() const;
   // Lets a GET that could not be stored run once more and store nothing; false for all others.
   bool GoOnWithoutStoring(const HThrown& thrown);
   void ShowFailure(const HThrown& thrown);

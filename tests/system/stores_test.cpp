@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include "../objectdb/failing_disk.h"
+#include "foundation/logs/operation_log.h"
 #include "foundation/values/vector.h"
 #include "installation.h"
 #include "objectdb/model/target.h"
@@ -260,10 +261,12 @@ TEST_F(StoresTest, AFailedCommitShowsTheErrorAndChangesNothing) {
 
 // What it stores is what its reader has seen, and he can see it again.
 TEST_F(StoresTest, APageIsShownAlsoWhereItsMarksCannotBeStored) {
+  installation_.Write("xn5/data/log/logger.ini", "[Global]\nStoreLimit=00\n[Test]\nRun=1\n");
   Post([] { return GetNumbers(); });
   for (const size_t stores : {1, 2}) {
     const auto page = [stores] {
       FailingDisk::Allow(0, DiskFault::kFull);
+      OperationLog::Notify("Test", "Run", "shown");
       HString seen = "seen";
       for (const char* store : std::span(kThreeStores).last(stores)) {
         System().SetStoreMode(store, HDatabaseEntry::kWrite);
@@ -275,6 +278,10 @@ TEST_F(StoresTest, APageIsShownAlsoWhereItsMarksCannotBeStored) {
     EXPECT_EQ(Get(page), "seen") << stores;
     EXPECT_EQ(Get(GetNumbers), ";;;") << stores;
   }
+  const std::filesystem::path log =
+      *std::filesystem::directory_iterator(installation_ / "xn5/log/system");
+  std::ifstream lines(log);
+  EXPECT_EQ(std::count(std::istreambuf_iterator(lines), {}, '\n'), 2) << "one for each page";
 }
 
 TEST_F(StoresTest, AreWaitedForTenSeconds) {
