@@ -135,6 +135,17 @@ class PageKitTest(unittest.TestCase):
         phone.submit("Again")
         self.assertEqual(sorted(list_chosen()), sorted(set(everybody) - {wanted}))
 
+        # It does not name them all either when somebody else has changed them.
+        other = Phone(site).log_in("user0", "demo-user")
+        other.open("projects/edit")
+        other.submit("Save", Name="Fair", Members=everybody)
+        project = "projects/edit&PID=" + other.page.request.arguments()["PID"]
+        phone.open(project)
+        other.open(project)
+        other.submit("Save", Members=everybody[:50])
+        page = phone.submit("Save", Members=everybody[:5])
+        self.assertIn("Staff 19 ほか30人", page.text)
+
     def test_a_file_is_sent_with_whatever_button_and_held_when_the_form_is_refused(self):
         self.assertIn("File 案内.txt", self.phone.submit("Save", File=("案内.txt", b"1")).text)
         self.phone.submit("Save", Title="bad", File=("見積.txt", b"12"))
