@@ -88,7 +88,8 @@ HString FindAnswer() {
 HString GetSentFormNumber() { return GetNumber().SpanExcluding(" "); }
 
 void KeepForForm(const HString& number, const HString& text) {
-  if (!number.IsEmpty()) GetPageState<PressedButton>().kept_texts += number + " " + text + " ";
+  HString& kept = GetPageState<PressedButton>().kept_texts;
+  if (!number.IsEmpty()) kept = number + " " + text + " " + kept;
 }
 
 HString FindKeptForForm() {

@@ -75,6 +75,20 @@ class DraftTest(unittest.TestCase):
         second.submit("Send", UID=Label("高橋"))
         self.assertNotIn("長い相談", second.open("folders/index").text)
 
+    def test_who_has_sent_or_discarded_his_draft_may_keep_it_again(self):
+        site = sites.Installation()
+        self.addCleanup(site.remove)
+        phone = sites.Phone(site).log_in("taro")
+        form = phone.open("messages/write")
+        for button, done in ("Send", "送信しました"), ("Discard", "書きかけを破棄しました"):
+            self.assertIn("書きかけを保存しました", phone.submit("Keep", Subject="相談", Data="本文").text)
+            phone.page = form if button == "Send" else phone.open("messages/write")
+            form = phone.page
+            receiver = {"UID": Label("高橋")} if button == "Send" else {}
+            self.assertIn(done, phone.submit(button, receiver, Subject="相談", Data="本文").text)
+            phone.page = form
+        self.assertIn("書きかけを保存しました", phone.submit("Keep", Subject="相談", Data="本文の続き").text)
+
     def test_an_answer_that_is_kept_again_is_no_news_to_its_window(self):
         site = sites.Installation()
         self.addCleanup(site.remove)
