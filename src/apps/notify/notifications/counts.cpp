@@ -105,8 +105,8 @@ void CheckNotificationsOfStore(std::string_view store) {
   for (const Kind& kind : GetKinds()) {
     const bool lies_there = kind.store ? kind.store == store
                                        : kind.application == Application::kLibrary && store == "DB";
-    if (lies_there && HQXModules::IsModuleAvailable(kind.module))
-      Count(kind, {.check = NotificationCheck::kValidate});
+    if (!lies_there || !HQXModules::IsModuleAvailable(kind.module)) continue;
+    ReadIfThere("notifications", [&] { Count(kind, {.check = NotificationCheck::kValidate}); });
   }
 }
 

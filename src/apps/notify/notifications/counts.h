@@ -25,6 +25,7 @@ int32_t CountNotifications(NotificationCheck check, int32_t days);
 
 // Removes the notifications about what lies in that store ("DB" stands for the libraries), and does
 // not hold any more: for a page that has the store open anyway, and counts without validating then.
+// Where a store is away, it leaves them.
 void CheckNotificationsOfStore(std::string_view store);
 
 // The newest notification of each item, the newest first. Nothing is checked.
