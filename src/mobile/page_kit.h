@@ -54,8 +54,8 @@
 //   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"
 //   PageSize()                     how many bytes the page has so far; feature phones take 20,480
-//   MoveUp(from, to)               puts what the page has written since its size was `from` where it
-//                                  was `to`
+//   MoveUp(from, to)               puts what the page has written since its size was `from` where
+//                                  that was `to`
 //   Dialled(text)                  "0355500111" of "03-5550-0111 内線12"; empty without a number
 class HPageKit : public HCommandBase {
  public:
