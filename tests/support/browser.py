@@ -3,7 +3,10 @@
 With the environment variable PICTURES, take_picture leaves screenshots in that directory.
 """
 
+import atexit
 import base64
+import collections
+import functools
 import json
 import os
 import pathlib
@@ -44,22 +47,45 @@ def wait_for(port):
     raise RuntimeError("no server")
 
 
-class Phone:
-    """A browser that shows pages as a phone does, driven from outside. What it downloads lies in `downloads`."""
+@functools.cache
+def start_driver():
+    """Once for all tests of a script."""
+    port = free_port()
+    driver = subprocess.Popen(["chromedriver", f"--port={port}", "--log-level=OFF"], stdout=subprocess.DEVNULL)
+    address = f"http://127.0.0.1:{port}"
+    atexit.register(driver.wait)
+    atexit.register(lambda: urllib.request.urlopen(address + "/shutdown").close())  # ends its browsers too
+    wait_for(port)
+    return address
 
-    def __init__(self, driver_port, model, site_address):
+
+class Phone:
+    """A browser that shows pages as a phone does, driven from outside. What it downloads lies in `downloads`.
+
+    Starting a browser takes longer than most tests. So who quits one leaves it to the next who wants that model,
+    without its cookies, storage and history.
+    """
+
+    idle_browsers = collections.defaultdict(list)  # their addresses, by the phone's user agent
+
+    def __init__(self, model, site_address):
         self.site_address, self.model = site_address, model
         self.files = tempfile.TemporaryDirectory()
         self.downloads = pathlib.Path(self.files.name) / "downloads"
-        self.address = f"http://127.0.0.1:{driver_port}/session"
+        idle = self.idle_browsers[model["userAgent"]]
+        self.address = idle.pop() if idle else self.start_browser()
+        self.command("Browser.setDownloadBehavior", behavior="allow", downloadPath=str(self.downloads))
+
+    def start_browser(self):
+        self.address = start_driver() + "/session"
         options = {
-            "binary": "/usr/bin/chromium-headless-shell",
+            # The command of that name is a script, and ending it would leave the browser.
+            "binary": "/usr/lib/chromium/chromium-headless-shell",
             "args": ["--disable-gpu", "--disable-dev-shm-usage", *["--no-sandbox"] * (os.getuid() == 0)],
-            "mobileEmulation": model,
+            "mobileEmulation": self.model,
         }
         started = self.call("", {"capabilities": {"alwaysMatch": {"goog:chromeOptions": options}}})
-        self.address += "/" + started["sessionId"]
-        self.command("Browser.setDownloadBehavior", behavior="allow", downloadPath=str(self.downloads))
+        return f"{self.address}/{started['sessionId']}"
 
     def call(self, path, data=None, method=None):
         body = None if data is None else json.dumps(data).encode()
@@ -180,8 +206,12 @@ class Phone:
         path.write_bytes(base64.b64decode(picture["data"]))
 
     def quit(self):
-        self.call("", method="DELETE")
+        self.call("/url", {"url": "about:blank"})
+        self.command("Page.resetNavigationHistory")
+        self.command("Network.clearBrowserCookies")
+        self.command("Storage.clearDataForOrigin", origin=self.site_address.rpartition("/")[0], storageTypes="all")
         self.files.cleanup()
+        self.idle_browsers[self.model["userAgent"]].append(self.address)
 
 
 class BrowserTest(unittest.TestCase):
@@ -192,11 +222,9 @@ class BrowserTest(unittest.TestCase):
     def setUp(self):
         self.site = sites.Installation(self.USERS)
         self.addCleanup(self.site.remove)
-        port, self.driver_port = free_port(), free_port()
+        port = free_port()
         self.start(sites.SOURCE / "tools/serve-installation", self.site.path, str(port), sites.BUILD)
-        self.start("chromedriver", f"--port={self.driver_port}", "--log-level=OFF")
         wait_for(port)
-        wait_for(self.driver_port)
         self.address = f"http://127.0.0.1:{port}/{sites.PROGRAM}"
 
     def start(self, *words):
@@ -205,7 +233,7 @@ class BrowserTest(unittest.TestCase):
         self.addCleanup(process.terminate)
 
     def take_phone(self, model, account=None):
-        phone = Phone(self.driver_port, model, self.address)
+        phone = Phone(model, self.address)
         self.addCleanup(phone.quit)
         if account:
             phone.log_in(account)
