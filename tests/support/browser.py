@@ -81,7 +81,8 @@ class Phone:
         options = {
             # The command of that name is a script, and ending it would leave the browser.
             "binary": "/usr/lib/chromium/chromium-headless-shell",
-            "args": ["--disable-gpu", "--disable-dev-shm-usage", *["--no-sandbox"] * (os.getuid() == 0)],
+            "args": ["--disable-gpu", "--disable-software-rasterizer", "--in-process-gpu", "--disable-dev-shm-usage",
+                     "--enable-features=NetworkServiceInProcess2", *["--no-sandbox"] * (os.getuid() == 0)],
             "mobileEmulation": self.model,
         }
         started = self.call("", {"capabilities": {"alwaysMatch": {"goog:chromeOptions": options}}})
