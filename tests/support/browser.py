@@ -6,10 +6,12 @@ With the environment variable PICTURES, take_picture leaves screenshots in that 
 import atexit
 import base64
 import collections
+import contextlib
 import functools
 import json
 import os
 import pathlib
+import random
 import socket
 import subprocess
 import tempfile
@@ -33,9 +35,12 @@ ELEMENT = "element-6066-11e4-a52e-4f735466cecf"
 
 
 def free_port():
-    with socket.socket() as probe:
-        probe.bind(("127.0.0.1", 0))
-        return probe.getsockname()[1]
+    """Not one of those that the system gives to outgoing connections, which might take it before the server does."""
+    while True:
+        port = random.randrange(20000, 32000)
+        with contextlib.suppress(OSError), socket.socket() as probe:
+            probe.bind(("127.0.0.1", port))
+            return port
 
 
 def wait_for(port):
