@@ -165,6 +165,10 @@ class HInvalidArgumentException : public HException {
   const char* GetName() const override { return "InvalidArgumentException"; }
 };
 
+// The name under which faults in the use of a container stand in the log, with a line for each
+// kind.
+inline constexpr char kContainerSource[] = "cfxcoll.cpp";
+
 // Memory for text or a container could not be had.
 class HBadAllocException : public HException {
  public:

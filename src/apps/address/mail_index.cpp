@@ -5,6 +5,7 @@
 #include "apps/address/card_access.h"
 #include "apps/address/cards.h"
 #include "apps/address/members.h"
+#include "foundation/values/arrays.h"
 #include "mailnet/mail_address.h"
 #include "objectdb/trees/string_maps.h"
 #include "server/named_objects.h"

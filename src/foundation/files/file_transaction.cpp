@@ -185,6 +185,8 @@ void HFileTransaction::RemoveStep(int32_t index) {
   steps_.erase(steps_.begin() + index);
 }
 
+void HFileTransaction::RemoveAll() { steps_.clear(); }
+
 void HFileTransaction::PerformAll() {
   for (const HServerFileAction& step : steps_) PerformStep(step);
   steps_.clear();

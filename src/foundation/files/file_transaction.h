@@ -69,7 +69,7 @@ class HFileTransaction {
   const std::vector<HServerFileAction>& GetSteps() const { return steps_; }
   // Throws HInvalidArgumentException when there is no such step.
   void RemoveStep(int32_t index);
-  void RemoveAll() { steps_.clear(); }
+  void RemoveAll();
 
   // Carries out every step in order and empties the queue. The first failure is thrown: the steps
   // before it stay done, the rest are left, and so is the queue.

@@ -377,7 +377,7 @@ HBasicString<Kind, Char> HBasicString<Kind, Char>::SpanExcluding(const char* set
 
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::FormatV(const char* format,
-                                      std::span<const HFormatArgument> arguments) {
+                                      std::initializer_list<HFormatArgument> arguments) {
   std::string text;
   text.reserve(250);
   FormatText(text, format ? format : "", arguments);
@@ -387,7 +387,7 @@ int HBasicString<Kind, Char>::FormatV(const char* format,
 
 template <int Kind, class Char>
 int HBasicString<Kind, Char>::AppendFormatV(const char* format,
-                                            std::span<const HFormatArgument> arguments) {
+                                            std::initializer_list<HFormatArgument> arguments) {
   std::string text;
   text.reserve(250);
   FormatText(text, format ? format : "", arguments);

@@ -19,6 +19,7 @@
 #include <concepts>
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
 #include <iosfwd>
 #include <string>
 #include <string_view>
@@ -213,11 +214,11 @@ class HBasicString {
   // the arguments don't fit the format.
   template <class... Arguments>
   int Format(const char* format, const Arguments&... arguments) {
-    return FormatV(format, std::initializer_list<HFormatArgument>{ToArgument(arguments)...});
+    return FormatV(format, {ToArgument(arguments)...});
   }
   template <class... Arguments>
   int AppendFormat(const char* format, const Arguments&... arguments) {
-    return AppendFormatV(format, std::initializer_list<HFormatArgument>{ToArgument(arguments)...});
+    return AppendFormatV(format, {ToArgument(arguments)...});
   }
   template <class... Arguments>
   static HBasicString Formatted(const char* format, const Arguments&... arguments) {
@@ -225,8 +226,8 @@ class HBasicString {
     text.Format(format, arguments...);
     return text;
   }
-  int FormatV(const char* format, std::span<const HFormatArgument> arguments);
-  int AppendFormatV(const char* format, std::span<const HFormatArgument> arguments);
+  int FormatV(const char* format, std::initializer_list<HFormatArgument> arguments);
+  int AppendFormatV(const char* format, std::initializer_list<HFormatArgument> arguments);
 
   // Comparing: below, equal or above 0. With a length above 0, at most that many bytes count.
   int Compare(const char* text, int length = -1) const;

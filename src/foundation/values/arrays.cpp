@@ -33,6 +33,14 @@ int32_t HDWordArray::AddNumbers(std::string_view text, char separator) {
   });
 }
 
+void HStringArray::SetAtGrow(int32_t index, const char* text, int length) {
+  HArray::SetAtGrow(index, HString(text, length));
+}
+
+void HStringArray::InsertAt(int32_t index, const char* text, int32_t count) {
+  HArray::InsertAt(index, HString(text), count);
+}
+
 int32_t HStringArray::AddSplit(std::string_view text, char separator) {
   return ForEachPart(text, separator, [this](std::string_view part) {
     Add(part);

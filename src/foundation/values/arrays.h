@@ -10,10 +10,6 @@
 #include "foundation/text/string.h"
 #include "foundation/values/value.h"
 
-// The name under which faults in the use of a container stand in the log, with a line for each
-// kind.
-inline constexpr char kContainerSource[] = "cfxcoll.cpp";
-
 // A growable array. New places hold an empty element: null, 0, "" or an empty value. A negative
 // size or index throws HInvalidArgumentException, and so does reading outside the array.
 template <typename T, int32_t kFaultLine>
@@ -105,12 +101,8 @@ class HStringArray : public HArray<HString, 600> {
   using HArray::InsertAt;
   using HArray::SetAtGrow;
   // A text of that length, or up to its end.
-  void SetAtGrow(int32_t index, const char* text, int length = -1) {
-    HArray::SetAtGrow(index, HString(text, length));
-  }
-  void InsertAt(int32_t index, const char* text, int32_t count = 1) {
-    HArray::InsertAt(index, HString(text), count);
-  }
+  void SetAtGrow(int32_t index, const char* text, int length = -1);
+  void InsertAt(int32_t index, const char* text, int32_t count = 1);
 
   // Appends every part that is not empty.
   int32_t AddSplit(std::string_view text, char separator);

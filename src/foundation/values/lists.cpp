@@ -22,6 +22,27 @@ struct TextOrder {
 
 }  // namespace
 
+HStringList::Position HStringList::AddHead(const char* text, int length) {
+  return HList::AddHead(HString(text, length));
+}
+HStringList::Position HStringList::AddTail(const char* text, int length) {
+  return HList::AddTail(HString(text, length));
+}
+HStringList::Position HStringList::InsertBefore(Position position, const char* text, int length) {
+  return HList::InsertBefore(position, HString(text, length));
+}
+HStringList::Position HStringList::InsertAfter(Position position, const char* text, int length) {
+  return position ? HList::InsertAfter(position, HString(text, length)) : AddTail(text, length);
+}
+
+HStringList::Position HStringList::AddLong(int32_t number) {
+  return AddTail(HString::Formatted("%ld", number));
+}
+
+HStringList::Position HStringList::FindText(const char* text, Position start) const {
+  return Find(std::string_view(text ? text : ""), start);
+}
+
 const HString& HStringList::GetNextOrEmpty(Position& position) const {
   return position ? GetNext(position) : kEmptyText;
 }

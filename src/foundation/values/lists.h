@@ -2,13 +2,11 @@
 
 #include <cstdint>
 #include <iterator>
-#include <memory>
 #include <utility>
 
 #include "foundation/exception.h"
 #include "foundation/memory_pool.h"
 #include "foundation/text/string.h"
-#include "foundation/values/arrays.h"
 #include "foundation/values/value.h"
 
 // A doubly linked list. A position stays good while its element is in the list, whatever else comes
@@ -177,22 +175,14 @@ class HStringList : public HList<HString, 168> {
   using HList::InsertAfter;
   using HList::InsertBefore;
   // A text of that length, or up to its end.
-  Position AddHead(const char* text, int length = -1) {
-    return HList::AddHead(HString(text, length));
-  }
-  Position AddTail(const char* text, int length = -1) {
-    return HList::AddTail(HString(text, length));
-  }
-  Position InsertBefore(Position position, const char* text, int length = -1) {
-    return HList::InsertBefore(position, HString(text, length));
-  }
+  Position AddHead(const char* text, int length = -1);
+  Position AddTail(const char* text, int length = -1);
+  Position InsertBefore(Position position, const char* text, int length = -1);
   // Unlike a string, a C text goes to the tail when the position is null.
-  Position InsertAfter(Position position, const char* text, int length = -1) {
-    return position ? HList::InsertAfter(position, HString(text, length)) : AddTail(text, length);
-  }
+  Position InsertAfter(Position position, const char* text, int length = -1);
 
   // The number in decimal.
-  Position AddLong(int32_t number) { return AddTail(HString::Formatted("%ld", number)); }
+  Position AddLong(int32_t number);
 
   // The next text, or an empty one after the last. The answer must not be written to.
   const HString& GetNextOrEmpty(Position& position) const;
@@ -201,9 +191,7 @@ class HStringList : public HList<HString, 168> {
   // The text at a zero-based index (the first for a negative one), or an empty one beyond the end.
   const HString& GetAtOrEmpty(int32_t index) const;
 
-  Position FindText(const char* text, Position start = nullptr) const {
-    return Find(std::string_view(text ? text : ""), start);
-  }
+  Position FindText(const char* text, Position start = nullptr) const;
 
   // In a sorted list, the position before which the key belongs: after all texts equal to it; null
   // for the tail. Case counts byte by byte, or not at all for ASCII letters.

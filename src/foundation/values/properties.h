@@ -26,9 +26,7 @@ struct HProperty {
 class HProperties : public HNamedSortItems<HProperty> {
  public:
   // Replaces the value of that name, or adds it.
-  void SetValue(const HString& name, HValue value) { FindOrAdd(name)->value = std::move(value); }
+  void SetValue(const HString& name, HValue value);
   // The value under a number written in decimal.
-  HValue GetValueByNumber(uint32_t number) const {
-    return GetValue(HString::Formatted("%lu", number).View());
-  }
+  HValue GetValueByNumber(uint32_t number) const;
 };

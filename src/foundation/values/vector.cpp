@@ -1,6 +1,7 @@
 #include "foundation/values/vector.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/exception.h"
 
@@ -41,6 +42,11 @@ class IndexIterator final : public HVectorIterator {
 std::unique_ptr<HVectorIterator> HVector::GetIterator() const {
   return std::make_unique<IndexIterator>(*this);
 }
+
+HArgs::HArgs(std::initializer_list<HValue> values) : values_(values) {}
+
+void HArgs::AddValue(HValue value) { values_.push_back(std::move(value)); }
+void HArgs::RemoveAll() { values_.clear(); }
 
 bool HArgs::Contains(const HValue& value) const {
   return std::ranges::find(values_, value) != values_.end();

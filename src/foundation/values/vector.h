@@ -50,15 +50,15 @@ class HVector {
 class HArgs : public HVector {
  public:
   HArgs() = default;
-  HArgs(std::initializer_list<HValue> values) : values_(values) {}
+  HArgs(std::initializer_list<HValue> values);
 
   int32_t GetCount() const override { return static_cast<int32_t>(values_.size()); }
   bool Add(const HValue& value) override {
     AddValue(value);
     return true;
   }
-  void AddValue(HValue value) { values_.push_back(std::move(value)); }
-  void RemoveAll() override { values_.clear(); }
+  void AddValue(HValue value);
+  void RemoveAll() override;
   bool Contains(const HValue& value) const override;
   HValue GetAt(int32_t index) const override { return (*this)[index]; }
 

@@ -27,6 +27,8 @@ void HContainerList::SetProperty(const char* name, const HValue& value) {
   if (IsReverseName(name)) reverse_ = value.GetLong() != 0;
 }
 
+std::span<HCollectionItem> HContainerList::GetItems() { return items_; }
+
 int32_t HContainerList::Find(uint32_t oid) const {
   // Whoever has asked for a member often asks again.
   if (last_found_ < items_.size() && items_[last_found_].GetOID() == oid) {

@@ -76,7 +76,7 @@ class HContainerList : public HPersist, public HCollection, public HIterator {
   HObject* Next() override;
 
   // The elements in stored order, for searches over the list.
-  std::span<HCollectionItem> GetItems() { return items_; }
+  std::span<HCollectionItem> GetItems();
   // Their ids, for work that changes the list as it goes. Loads none of them.
   std::vector<uint32_t> GetOIDs() const;
   bool IsReverse() const { return reverse_; }

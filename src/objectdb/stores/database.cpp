@@ -5,6 +5,8 @@
 #include "objectdb/model/class_registry.h"
 #include "objectdb/model/target.h"
 
+HDatabase::HDatabase() : lifetime_(std::make_shared<char>()) {}
+
 HDatabase::~HDatabase() {
   DeleteNewObjects();
   ClearLoaded();
@@ -23,6 +25,8 @@ void HDatabase::DropChanges() {
   root_ = LoadRoot();
 }
 
+std::weak_ptr<const void> HDatabase::GetLifetime() const { return lifetime_; }
+
 HObject* HDatabase::GetNamedObject(const char* name) {
   return root_ ? root_->GetObject(name) : nullptr;
 }
@@ -30,6 +34,8 @@ bool HDatabase::SetNamedObject(HObject* object, const char* name) {
   return root_ && root_->SetObject(name, object);
 }
 bool HDatabase::RemoveNamedObject(const char* name) { return root_ && root_->RemoveObject(name); }
+
+bool HDatabase::IsModified() const { return modified_count_ > 0 || !removed_oids_.empty(); }
 
 HPersist* HDatabase::CreateObject(const char* class_name) {
   return AdoptNew(HObjectRegisterBase::CreateObjectByName(this, class_name ? class_name : ""));

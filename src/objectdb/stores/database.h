@@ -29,7 +29,7 @@ class HDatabase {
   static constexpr int32_t kReadOnly = 1;
   static constexpr int32_t kReadWrite = 3;
 
-  HDatabase() = default;
+  HDatabase();
   HDatabase(const HDatabase&) = delete;
   HDatabase& operator=(const HDatabase&) = delete;
   virtual ~HDatabase();
@@ -61,7 +61,7 @@ class HDatabase {
   bool IsOpen() const { return access_mode_ != kClosed; }
   int32_t GetAccessMode() const { return access_mode_; }
   // Expires when the store is closed or reloaded, and with it every object of that time.
-  std::weak_ptr<const void> GetLifetime() const { return lifetime_; }
+  std::weak_ptr<const void> GetLifetime() const;
 
   // The root, and its children by name. On a closed store: null and false.
   HTarget* GetRoot() const { return root_; }
@@ -103,7 +103,7 @@ class HDatabase {
   static void WriteObject(uint32_t oid, const HPersist& object, HDatabaseBuffer& record);
 
   // Whether anything waits to be written.
-  bool IsModified() const { return modified_count_ > 0 || !removed_oids_.empty(); }
+  bool IsModified() const;
   // Writes every modified object in the order of marking, then drops the records of the removed
   // ones.
   virtual void WriteModified();
@@ -160,7 +160,7 @@ class HDatabase {
   int32_t modified_count_ = 0;
   std::vector<uint32_t> removed_oids_;
   HDatabaseBuffer buffer_;
-  std::shared_ptr<const void> lifetime_ = std::make_shared<char>();
+  std::shared_ptr<const void> lifetime_;
 };
 
 // Made around the making of objects that a reader misses. In a store that is open for reading they

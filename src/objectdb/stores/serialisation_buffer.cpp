@@ -48,6 +48,14 @@ void HDatabaseBuffer::Free() {
   borrowed_ = false;
 }
 
+std::string_view HDatabaseBuffer::GetRest() const {
+  return {cursor_, static_cast<size_t>(limit_ - cursor_)};
+}
+
+std::string_view HDatabaseBuffer::GetWritten() const {
+  return {begin_, static_cast<size_t>(cursor_ - begin_)};
+}
+
 void HDatabaseBuffer::PatchFirstLong(int32_t value) { std::memcpy(begin_, &value, sizeof value); }
 
 void HDatabaseBuffer::EnsureWritable(int32_t size) {

@@ -35,7 +35,7 @@ class HDatabaseBuffer final : public HArchive {
   std::string_view ReadName();
 
   // What follows the cursor, and stepping over so many bytes of it.
-  std::string_view GetRest() const { return {cursor_, static_cast<size_t>(limit_ - cursor_)}; }
+  std::string_view GetRest() const;
   void Skip(int32_t size) { cursor_ += size; }
 
   // The cursor back at the start; the memory stays for the next record.
@@ -49,7 +49,7 @@ class HDatabaseBuffer final : public HArchive {
   const char* GetData() const { return begin_; }
   int32_t GetCapacity() const { return static_cast<int32_t>(limit_ - begin_); }
   // What has been written or read so far.
-  std::string_view GetWritten() const { return {begin_, static_cast<size_t>(cursor_ - begin_)}; }
+  std::string_view GetWritten() const;
 
  protected:
   bool ReadMore(void* bytes, int32_t size) override;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -39,7 +38,9 @@ class HBTreeNode : public HPersist {
 // A persistent class name as part of a type.
 template <size_t Size>
 struct HClassName {
-  constexpr HClassName(const char (&name)[Size]) { std::copy_n(name, Size, text); }
+  constexpr HClassName(const char (&name)[Size]) {
+    for (size_t i = 0; i < Size; ++i) text[i] = name[i];
+  }
   char text[Size];
 };
 

@@ -3,6 +3,8 @@
 template class HBTreeMap<HDWordItem>;
 template class HBTreeCollection<HDWordItem>;
 
+HDWordMap::HDWordMap(HDatabase* database) : HBTreeMap(database), collection_(*this) {}
+
 bool HMultiDWordMap::RemoveByKey(const HValue&) { throw HToolsException(1); }
 
 HView HTreeSet::GetInterface(HInterfaceKind kind) {

@@ -12,7 +12,7 @@ class HDWordMap : public HBTreeMap<HDWordItem> {
  public:
   static constexpr char kClassName[] = "DWordMap";
 
-  using HBTreeMap::HBTreeMap;
+  explicit HDWordMap(HDatabase* database);
   const char* GetClassName() const override { return kClassName; }
 
  protected:
@@ -21,7 +21,7 @@ class HDWordMap : public HBTreeMap<HDWordItem> {
   const char* GetNodeClass() const override { return HDWordNode::kClassName; }
 
  private:
-  HBTreeCollection<HDWordItem> collection_{*this};
+  HBTreeCollection<HDWordItem> collection_;
 };
 
 class HDWordRelation : public HRelationMap<HDWordMap> {

@@ -88,7 +88,7 @@ class HStringMap : public HStringMapLikeMixin<HBTreeMap<HStringItem>> {
  public:
   static constexpr char kClassName[] = "StringMap";
 
-  explicit HStringMap(HDatabase* database) : HStringMapLikeMixin(database) { SetReverse(false); }
+  explicit HStringMap(HDatabase* database);
   const char* GetClassName() const override { return kClassName; }
 
  protected:
@@ -97,7 +97,7 @@ class HStringMap : public HStringMapLikeMixin<HBTreeMap<HStringItem>> {
   const char* GetNodeClass() const override { return HStringNode::kClassName; }
 
  private:
-  HBTreeCollection<HStringItem> collection_{*this};
+  HBTreeCollection<HStringItem> collection_;
 };
 
 // One object for each text.

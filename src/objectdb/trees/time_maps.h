@@ -14,7 +14,7 @@ class HTimeStampMap : public HBTreeMap<HTimeStampItem> {
  public:
   static constexpr char kClassName[] = "TimeStampMap";
 
-  using HBTreeMap::HBTreeMap;
+  explicit HTimeStampMap(HDatabase* database);
   const char* GetClassName() const override { return kClassName; }
 
  protected:
@@ -22,7 +22,7 @@ class HTimeStampMap : public HBTreeMap<HTimeStampItem> {
   const char* GetNodeClass() const override { return HTimeStampNode::kClassName; }
 
  private:
-  HBTreeCollection<HTimeStampItem> collection_{*this};
+  HBTreeCollection<HTimeStampItem> collection_;
 };
 
 // The same with at most one object under a time stamp: Add refuses a second one, Seek answers the
@@ -51,7 +51,7 @@ class HDateMap : public HBTreeMap<HDateItem> {
  public:
   static constexpr char kClassName[] = "DateMap";
 
-  using HBTreeMap::HBTreeMap;
+  explicit HDateMap(HDatabase* database);
   const char* GetClassName() const override { return kClassName; }
 
  protected:
@@ -59,7 +59,7 @@ class HDateMap : public HBTreeMap<HDateItem> {
   const char* GetNodeClass() const override { return HDateNode::kClassName; }
 
  private:
-  HBTreeCollection<HDateItem> collection_{*this};
+  HBTreeCollection<HDateItem> collection_;
 };
 
 class HDateRelation : public HRelationMap<HDateMap> {

@@ -13,6 +13,7 @@
 #include "apps/address/errors.h"
 #include "apps/address/members.h"
 #include "foundation/exception.h"
+#include "foundation/values/arrays.h"
 #include "foundation/values/named_table.h"
 #include "system/login_user.h"
 
