@@ -86,7 +86,7 @@ uint32_t Installation::GetGroupId(const std::string& name) const {
 }
 
 void Installation::RunRequest(RequestMethod method, const UserName& user,
-                              const std::function<void()>& work) const {
+                              const WorkReference& work) const {
   // The address at which a Phone reaches the program.
   setenv("HTTP_HOST", "phone.example", 1);
   setenv("SCRIPT_NAME", "/mobigate.exe", 1);
@@ -147,7 +147,7 @@ std::string Installation::Run(const std::string& statements) const {
       .Wait();
 }
 
-int32_t ErrorOf(const std::function<void()>& action) {
+int32_t ErrorOf(const WorkReference& action) {
   try {
     action();
     return 0;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -13,6 +12,7 @@
 #include "foundation/values/date_time.h"
 #include "mobile/local_request.h"
 #include "support/temp_directory.h"
+#include "support/work_reference.h"
 
 // Somebody of an installation, by his account or his id; the empty account is nobody.
 using UserName = std::variant<std::string, uint32_t>;
@@ -46,16 +46,16 @@ class Installation {
 
   // Each runs the work as one request within the test's own process, commits, and answers what the
   // work answers. What it throws is passed on. See mobile/local_request.h for what the work can do.
-  template <class Work>
-  auto Post(const UserName& user, Work work) const {
+  template <class Callable>
+  auto Post(const UserName& user, Callable work) const {
     return Serve(RequestMethod::kPost, user, work);
   }
-  template <class Work>
-  auto Get(const UserName& user, Work work) const {
+  template <class Callable>
+  auto Get(const UserName& user, Callable work) const {
     return Serve(RequestMethod::kGet, user, work);
   }
-  template <class Work>
-  auto Job(Work work) const {
+  template <class Callable>
+  auto Job(Callable work) const {
     return Serve(RequestMethod::kCommandLine, "", work);
   }
 
@@ -94,18 +94,17 @@ class Installation {
   std::string Run(const std::string& statements) const;
 
  private:
-  template <class Work>
-  auto Serve(RequestMethod method, const UserName& user, Work& work) const {
+  template <class Callable>
+  auto Serve(RequestMethod method, const UserName& user, const Callable& work) const {
     if constexpr (std::is_void_v<decltype(work())>) {
-      RunRequest(method, user, std::ref(work));
+      RunRequest(method, user, work);
     } else {
       std::optional<decltype(work())> result;
       RunRequest(method, user, [&] { result.emplace(work()); });
       return *std::move(result);
     }
   }
-  void RunRequest(RequestMethod method, const UserName& user,
-                  const std::function<void()>& work) const;
+  void RunRequest(RequestMethod method, const UserName& user, const WorkReference& work) const;
 
   TempDirectory directory_;
   std::string path_;
@@ -115,4 +114,4 @@ class Installation {
 };
 
 // The code of what the action throws, as the error page would tell it; 0 when it throws nothing.
-int32_t ErrorOf(const std::function<void()>& action);
+int32_t ErrorOf(const WorkReference& action);

@@ -176,7 +176,7 @@ TEST_F(ReceivingMail, WhenASecondAccountFailsTheMailOfTheFirstStaysAndIsForwarde
   Deliver("a");
   HValue address, reply;
   const auto receive = [&] {
-    const int32_t error = ErrorOf(mail::ReceiveAndForward);
+    const int32_t error = ErrorOf([] { mail::ReceiveAndForward(); });
     address = Form().GetValue("MailAddress");
     reply = Form().GetValue("ReplyString");
     throw HServerException(error);
