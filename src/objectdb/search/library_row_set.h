@@ -54,6 +54,7 @@ class HDBLibraryRules {
 class HDBRecordFilter {
  public:
   void SetLibrary(uint32_t library);
+  uint32_t GetLibrary() const { return library_; }
   void SetCheckRights(bool check) { check_rights_ = check; }
 
   // The condition is made when the first record is judged, and kept until this.
@@ -102,6 +103,7 @@ class HDBBaseRowSet : public HBTreeCollection<Item> {
     return this->IsSearching() ? Match(record) : filter_.MaySee(record);
   }
   bool MayBeHead(HObject* record) override { return filter_.MaySee(record); }
+  uint32_t GetStoreNumber() override { return filter_.GetLibrary(); }
 
  private:
   // A search needs a place to look at; the condition knows better.

@@ -89,6 +89,8 @@ class HBTreeCollection : public HObject, public HCollection, public HIterator, p
   virtual HValue GetKeyValue(const Item& item) { return item.GetKey(); }
   // Whether that key leads there also when the entry has gone.
   virtual bool IsFoundByKeyAlone() { return true; }
+  // Tells maps apart that have the same id in several stores of a kind.
+  virtual uint32_t GetStoreNumber() { return 0; }
   virtual HObject* GetItemObject(const Item& item) { return GetMap()->GetItemObject(item); }
 
   virtual bool MatchFieldByExpr(HObject* object, const HString& name);
@@ -273,6 +275,7 @@ typename HBTreeCollection<Item>::Mark HBTreeCollection<Item>::MakeStop(const Ite
   Mark mark;
   if (!may_be_head || !IsFoundByKeyAlone()) {
     HDatabaseBuffer entry;
+    entry.WriteDWord(GetStoreNumber());
     entry.WriteDWord(map->GetOID());
     item.Write(entry);
     mark = Mark::Seal(entry.GetWritten());
@@ -288,7 +291,9 @@ std::optional<Item> HBTreeCollection<Item>::OpenSealed(const Mark& head) {
   if (!entry) return std::nullopt;
   HDatabaseBuffer buffer;
   buffer.Attach(entry->GetText(), entry->GetLength());
-  if (buffer.ReadDWord() != GetMap()->GetOID()) return std::nullopt;
+  const uint32_t store = buffer.ReadDWord();
+  const uint32_t map = buffer.ReadDWord();
+  if (store != GetStoreNumber() || map != GetMap()->GetOID()) return std::nullopt;
   Item item;
   item.Read(buffer);
   return item;
@@ -297,7 +302,8 @@ std::optional<Item> HBTreeCollection<Item>::OpenSealed(const Mark& head) {
 template <class Item>
 bool HBTreeCollection<Item>::SeekHead(HBTreeCursor<Item>& cursor, HBTreeMap<Item>& map) {
   if (const auto entry = OpenSealed(head_)) return SeekPlace(cursor, *entry, map.IsReverse());
-  const uint32_t oid = head_.oid.GetDWord();
+  // A text that does not open names no object, whatever number it begins with.
+  const uint32_t oid = head_.oid.GetType() == HValue::kString ? 0 : head_.oid.GetDWord();
   const bool is_found = map.SeekKey(cursor, head_.key, oid);
   if (oid == 0 || (is_found && cursor.Get()->oid == oid)) return is_found;
   return map.SeekKey(cursor, head_.key);

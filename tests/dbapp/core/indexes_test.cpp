@@ -386,6 +386,33 @@ TEST_F(Indexes, ALimitedSearchGoesOnWhereItHasStoppedAlsoWhenThatRecordHasGoneOr
   }
 }
 
+TEST_F(Indexes, OnlyAPlaceThatWasSealedForThisLibraryIsOne) {
+  uint32_t other = 0;
+  std::vector<HValue> heads;
+  site_.Post("taro", [&] {
+    other = MakeLibrary();
+    ASSERT_EQ(CreateField(other, Form("Type=String&Name=Code&Sort=1")), code_);
+    for (const uint32_t library : {library_, other})
+      for (const char* code : {"x1", "x2", "x3"}) AddRecord(library, {{code_, code}});
+    for (int i = 0; i < 2; ++i) {
+      const uint32_t id = GetRecord(GetLibraryRoot(other), AddRecord(other, {})).GetOID();
+      heads.emplace_back(HString::Formatted("%lux", id));
+    }
+  });
+  site_.Get("taro", [&] {
+    const auto list = [&](uint32_t library, const HValue& head_id) {
+      return BuildRecordRowSet(library, {.order = {code_, true}, .head_id = head_id});
+    };
+    HObject* search = BuildRecordRowSet(library_, {.order = {code_, true}, .search_text = "x"});
+    search->SetProperty("SearchNum", 1);
+    heads.push_back(search->GetProperty("RestID"));
+    EXPECT_THAT(ListPage(list(library_, heads.back())), ElementsAre(2, 1));
+    const Numbers whole = ListPage(list(other, {}));
+    for (const HValue& head : heads)
+      EXPECT_EQ(ListPage(list(other, head)), whole) << head.GetString();
+  });
+}
+
 TEST_F(Indexes, AQueryFindsTheSameRecordsWithAnIndexAsWithout) {
   const struct {
     const char* settings;
