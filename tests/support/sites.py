@@ -244,7 +244,7 @@ class Phone:
             kind, body = encode_body((("a", self.session), *request.fields), request.files)
             environment.update(REQUEST_METHOD="POST", QUERY_STRING=request.query, CONTENT_TYPE=kind,
                                CONTENT_LENGTH=str(len(body)))
-        done = subprocess.run([BUILD / "quick/mobigate"], env=environment, input=body, capture_output=True)
+        done = subprocess.run([BUILD / "mobigate"], env=environment, input=body, capture_output=True)
         log = done.stderr.decode("cp932", errors="replace").strip()
         assert done.returncode == 0, f"{request} crashed: {log}"
         return Page(request, done.stdout, log)
