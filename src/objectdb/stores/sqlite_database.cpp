@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <csignal>
+#include <tuple>
 #include <utility>
 
 #include "foundation/page_restart.h"
@@ -77,6 +78,7 @@ int32_t CountSecondsSince(int64_t nanoseconds) {
 }  // namespace
 
 bool HSQLiteDatabase::final_commit_phase_ = false;
+HSQLiteDatabase::ChangeObserver HSQLiteDatabase::observe_change_ = nullptr;
 
 HSQLiteDatabase::~HSQLiteDatabase() { Close(); }
 
@@ -177,6 +179,7 @@ void HSQLiteDatabase::Connect(int32_t access_mode) {
           "Failed to begin deffered transaction, access mode is readonly");
   } else {
     ReserveFile();
+    BeginChange();
   }
   access_mode_ = access_mode;
   root_ = LoadRoot();
@@ -241,6 +244,8 @@ bool HSQLiteDatabase::TakeOver(HSQLiteDatabase& other) {
   connection_ = shared_ ? other.connection_ : &own_;
   schema_ = other.schema_;
   access_mode_ = other.access_mode_;
+  change_ = std::exchange(other.change_, {});
+  commits_before_ = other.commits_before_;
   small_cache_reads_ = other.small_cache_reads_;
   std::ranges::replace(connection_->stores, &other, this);
   other.Forget();
@@ -298,6 +303,7 @@ void HSQLiteDatabase::Forget() {
   schema_.clear();
   written_ = lost_ = false;
   witness_ = {};
+  change_ = {};
   small_cache_reads_ = 0;
   committed_version_.reset();
   ResetState();
@@ -345,6 +351,7 @@ void HSQLiteDatabase::CommitTransaction() {
   const int result = connection_->End(true);
   failed_path_ = result == SQLITE_OK ? std::string() : connection_->FindFailedPath();
   Check(result, "Failed to exec COMMIT");
+  for (HSQLiteDatabase* store : connection_->stores) store->EndChange();
   if (journal) journal->NoteCommit();
 }
 
@@ -378,6 +385,7 @@ void HSQLiteDatabase::RequireTransaction() {
       throw HSQLiteFailure(SQLITE_ABORT, "Earlier changes were rolled back");
     const HBusyWait wait(kPatience);
     Check(connection_->BeginExclusive(), "Failed to begin exclusive transaction");
+    for (HSQLiteDatabase* store : connection_->stores) store->BeginChange();
   }
   if (committed_version_ && *committed_version_ != GetDataVersion())
     throw HSQLiteFailure(SQLITE_BUSY, "Another process has changed the database");
@@ -387,21 +395,46 @@ void HSQLiteDatabase::RequireTransaction() {
 // again, the file's own revision belongs to it, and that alone may miss a commit in the same
 // instant.
 std::string HSQLiteDatabase::GetRevision() const {
+  return access_mode_ == kReadOnly ? ReadRevision().first : std::string();
+}
+
+std::pair<std::string, uint32_t> HSQLiteDatabase::ReadRevision() const {
   constexpr int kPlaceOfCounter = 24;
-  uint32_t counter = 0;
+  unsigned char counter[4];
   sqlite3_file* file = nullptr;
   int has_moved = 0;
   const auto ask = [this](int question, void* answer) {
-    return sqlite3_file_control(own_.Handle(), "main", question, answer) == SQLITE_OK;
+    return sqlite3_file_control(connection_->Handle(), shared_ ? path_.c_str() : "main", question,
+                                answer) == SQLITE_OK;
   };
-  if (access_mode_ != kReadOnly || !ask(SQLITE_FCNTL_FILE_POINTER, &file) || !file->pMethods ||
-      file->pMethods->xRead(file, &counter, sizeof counter, kPlaceOfCounter) != SQLITE_OK) {
+  if (!ask(SQLITE_FCNTL_FILE_POINTER, &file) || !file->pMethods ||
+      file->pMethods->xRead(file, counter, sizeof counter, kPlaceOfCounter) != SQLITE_OK) {
     return {};
   }
   const std::string revision = platform::GetRevision(path_);
   // Another file may have taken its place since it was opened.
   if (revision.empty() || !ask(SQLITE_FCNTL_HAS_MOVED, &has_moved) || has_moved) return {};
-  return revision + '.' + std::to_string(counter);
+  const uint32_t commits = counter[0] << 24 | counter[1] << 16 | counter[2] << 8 | counter[3];
+  return {revision + '.' + std::to_string(commits), commits};
+}
+
+// While the file is locked.
+void HSQLiteDatabase::BeginChange() {
+  change_ = {};
+  std::tie(change_.before, commits_before_) = ReadRevision();
+}
+
+// The file is free by now. Whoever else has committed since has been counted.
+void HSQLiteDatabase::EndChange() {
+  if (change_.oids.empty() || !observe_change_) return;
+  const auto [revision, commits] = ReadRevision();
+  if (change_.before.empty() || commits != commits_before_ + 1) return;
+  change_.after = revision;
+  try {
+    observe_change_(*this, change_);
+  } catch (...) {
+    // The data is stored. What was kept of it is found again.
+  }
 }
 
 int64_t HSQLiteDatabase::GetDataVersion() const {
@@ -453,6 +486,7 @@ int32_t HSQLiteDatabase::WriteRecord(const HPersist& object, HDatabaseBuffer& re
   const bool is_new = object.GetStoragePosition() < 0;
   const std::string_view bytes = record.GetWritten();
   NoteWitness(object.GetOID(), is_new, bytes);
+  change_.oids.push_back(object.GetOID());
   const Use write{GetStatement(is_new ? kInsert : kUpdate)};
   write.statement.Bind(1, object.GetOID());
   write.statement.Bind(2, bytes.data(), static_cast<int>(bytes.size()));
@@ -485,6 +519,7 @@ void HSQLiteDatabase::NoteWitness(uint32_t oid, bool is_new, std::string_view re
 
 void HSQLiteDatabase::DeleteRecord(uint32_t oid) {
   if (witness_.oid == oid) witness_ = {oid, false, {}};
+  change_.oids.push_back(oid);
   const Use remove{GetStatement(kDelete)};
   remove.statement.Bind(1, oid);
   Check(remove.statement.Step(), "Failed to write remove objects to database");

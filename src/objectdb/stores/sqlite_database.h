@@ -65,6 +65,17 @@ class HSQLiteDatabase final : public HDatabase {
   // nothing that the file has held before or will hold, restored backups included. Empty for other
   // stores.
   std::string GetRevision() const;
+
+  // For those who keep what they have found in a store: the ids of all records that a commit has
+  // written or deleted, and the file's revisions before and after it. They are told right after the
+  // commit, unless another process may have changed the file too.
+  struct Change {
+    std::string before;
+    std::string after;
+    std::vector<uint32_t> oids;
+  };
+  using ChangeObserver = void (*)(const HSQLiteDatabase& store, const Change& change);
+  static void SetChangeObserver(ChangeObserver observe) { observe_change_ = observe; }
   // Whether it stands on the connection of another one.
   bool HasJoined() const { return shared_ != nullptr; }
 
@@ -170,6 +181,11 @@ class HSQLiteDatabase final : public HDatabase {
   bool Disconnect(HDatabaseException* error);
   // Becomes a closed store, whatever has become of the connection.
   void Forget();
+  // The revision, and the number of commits that it counts; nothing when another file has taken its
+  // place.
+  std::pair<std::string, uint32_t> ReadRevision() const;
+  void BeginChange();
+  void EndChange();
   void NoteWitness(uint32_t oid, bool is_new, std::string_view record);
   std::optional<std::string> ReadRecord(uint32_t oid) const;
   void RequireTransaction();
@@ -187,6 +203,7 @@ class HSQLiteDatabase final : public HDatabase {
               HDatabaseException* error = nullptr);
 
   static bool final_commit_phase_;
+  static ChangeObserver observe_change_;
 
   std::string path_;
   Connection own_;
@@ -206,6 +223,8 @@ class HSQLiteDatabase final : public HDatabase {
     std::string record;
   };
   Witness witness_;
+  Change change_;
+  uint32_t commits_before_ = 0;  // that the file counted when it was locked
   // Of the file, when this request committed it and let others at it.
   std::optional<int64_t> committed_version_;
 

@@ -280,7 +280,8 @@ class MembersModel : public ScheduleTest {
 
   const HDate day = May(2);
   const std::string store = "xn5/data/calendar.odbx";
-  const std::string file = "xn5/tmp/day-2024-5-2";
+  const std::string file = "xn5/tmp/members-2024-5-2";
+  const std::string changes = "xn5/tmp/calendar-changes";
   Chance chance;
   int32_t next_minute = 0;
   std::map<uint32_t, EventTimes> events;
@@ -315,6 +316,8 @@ TEST_F(MembersModel, AgreesWithThePlainListWhateverHappensToTheFiles) {
       {"bring an old file back", 1, [&] { site.Write(file, old_file); }},
       {"damage the file", 1, [&] { site.Write(file, site.Read(file).substr(0, 80) + "x"); }},
       {"lose the file", 1, [&] { std::filesystem::remove(site.GetPath() + file); }},
+      {"damage the changes", 1,
+       [&] { site.Write(changes, site.Read(changes).substr(0, chance.Below(4000))); }},
   };
   chance.TakeSteps(150, steps, [&] {
     site.Get("taro", [&] { Compare(); });
@@ -322,6 +325,22 @@ TEST_F(MembersModel, AgreesWithThePlainListWhateverHappensToTheFiles) {
     site.Get("taro", [&] { Compare(); });
     site.Post("taro", [&] { Compare(); });
   });
+}
+
+TEST_F(MembersModel, LoadsOnlyWhatHasChanged) {
+  const auto count_loaded = [&] {
+    return site.Get("taro", [&] {
+      Compare();
+      return GetSharedCalendarMap().CountLoaded();
+    });
+  };
+  for (int32_t i = 0; i < 20; ++i) EnterAny();
+  EXPECT_EQ(count_loaded(), 20);
+  EXPECT_EQ(count_loaded(), 0);
+  for (int32_t i = 0; i < 3; ++i) ChangeAny();
+  EXPECT_THAT(count_loaded(), testing::AllOf(testing::Ge(1), testing::Le(3)));
+  EnterAny();
+  EXPECT_EQ(count_loaded(), 1);
 }
 
 TEST(RepeatRules, GiveTheDaysThatDateutilGives) {

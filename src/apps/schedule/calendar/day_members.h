@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <vector>
 
 #include "apps/schedule/calendar/event_trees.h"
@@ -13,8 +14,8 @@ namespace schedule {
 
 // Lists the days of some members of a calendar. Only the events tell who takes part, and to look
 // for one member would load those of the whole company. So what they tell is kept, in a file of the
-// temp folder for each day, as long as the store does not change; without the file it is found
-// again.
+// temp folder for each day, with the records that told it. What a commit has changed in the store
+// is found again, and all of it when that is not known.
 class DayMembers {
  public:
   explicit DayMembers(HCalendarMap& calendar) : calendar_(calendar) {}
@@ -26,7 +27,8 @@ class DayMembers {
   int32_t CountLoaded() const { return loaded_; }
 
  private:
-  // For each event its id, how many take part, and their ids; in the order of the entries.
+  // Of each event, in the order of the entries: its id, those of its two lists of members, how many
+  // take part, and their ids.
   using Lists = std::vector<uint32_t>;
   struct Day {
     std::vector<HCalendarItem> entries;
@@ -34,12 +36,17 @@ class DayMembers {
   };
 
   Lists FindLists(const HDate& day, const std::vector<HCalendarItem>& entries);
-  Lists MakeLists(const std::vector<HCalendarItem>& entries) const;
+  // Takes over from the old lists what none of these records can have changed.
+  Lists MakeLists(const std::vector<HCalendarItem>& entries, const Lists& old,
+                  const std::set<uint32_t>& changed);
 
   HCalendarMap& calendar_;
   // Only while the store cannot change.
   std::map<HDate, Day> days_;
   int32_t loaded_ = 0;
 };
+
+// From now on each commit notes which records of the calendar's store it has changed.
+void KeepCalendarChanges();
 
 }  // namespace schedule
