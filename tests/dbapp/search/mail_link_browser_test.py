@@ -7,6 +7,7 @@ import pathlib
 import re
 import sys
 import tempfile
+import time
 import unittest
 
 import sites
@@ -42,7 +43,13 @@ class MailLinkTest(BrowserTest):
 
     def open_mailed_link(self, model):
         self.assertIn("保存しました", self.deliver(self.open_form()).text)
-        mail = email.message_from_bytes((self.sink / "1.eml").read_bytes(), policy=email.policy.default)
+        # It is sent after the answer.
+        sent = self.sink / "1.eml"
+        for _ in range(200):
+            if sent.exists() and sent.stat().st_size:
+                break
+            time.sleep(0.1)
+        mail = email.message_from_bytes(sent.read_bytes(), policy=email.policy.default)
         self.assertEqual(mail["Subject"], "納品が済みました")
         link = re.search(r"^http\S+", mail.get_content(), re.M)[0]
         phone = self.take_phone(model)
