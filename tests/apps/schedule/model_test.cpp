@@ -343,6 +343,17 @@ TEST_F(MembersModel, LoadsOnlyWhatHasChanged) {
   EXPECT_EQ(count_loaded(), 1);
 }
 
+TEST_F(MembersModel, KeepsNothingThatARequestDoesNotStore) {
+  for (int32_t i = 0; i < 20; ++i) EnterAny();
+  site.Get("taro", [&] {
+    for (const auto& [id, times] : events) {
+      FindStoredEvent(id)->FindList(HCalendarEvent::kUsers)->RemoveAll();
+    }
+    Compare();
+  });
+  site.Get("taro", [&] { Compare(); });
+}
+
 TEST(RepeatRules, GiveTheDaysThatDateutilGives) {
   constexpr char kScript[] = R"(
 from datetime import datetime

@@ -155,6 +155,8 @@ DayMembers::Lists DayMembers::MakeLists(const std::vector<HCalendarItem>& entrie
       return record ? record->GetOID() : 0;
     };
     const Members members = event->GetMembers();
+    // What a page has changed may never be stored.
+    if (!event->IsUpToDate()) continue;
     const size_t count = members.users.size() + members.facilities.size();
     lists.insert(lists.end(), {entry.oid, get_id(HCalendarEvent::kUsers),
                                get_id(HCalendarEvent::kFacilities), static_cast<uint32_t>(count)});
