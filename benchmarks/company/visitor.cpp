@@ -61,7 +61,7 @@ const Writing kWritings[] = {
      true},
     {{"workflow/compose&Next=1&ID={form}&Subject={title}", "workflow/send&Send=1&DRKey={form}-"},
      "workflow/box&Box=Sent"},
-    {{"reports/start&Begin=1",
+    {{"reports/start&Discard=1",  // what a killed request has left
       "reports/write&Next=1&Subject={title}&{items}&SetDate.Year={year}&SetDate.Month=1&"
       "SetDate.Day=9",
       "reports/confirm&Save=1"},
