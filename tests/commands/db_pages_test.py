@@ -152,7 +152,7 @@ class PagesTest(unittest.TestCase):
         taro.submit("Save", {name_of(form, label): label * 200 for label in ("件名", "顧客名", "値引きの上限")})
 
         phone = sites.Phone(self.site, sites.FEATURE_PHONE).log_in("taro")
-        phone.open("db/record&" + ids)
+        phone.open("db/record&" + ids + "&Via=db/notices")
         first = phone.submit("Begin")
         second = phone.follow("次の項目")
         self.assertEqual(list_inputs(first) + list_inputs(second), list_inputs(form))
@@ -161,6 +161,7 @@ class PagesTest(unittest.TestCase):
         self.assertEqual(phone.submit("Save", {limit: "5%"}).error, 0)
         self.assertIn("件名" * 200, phone.page.text)
         self.assertNotIn("値引きの上限" * 2, phone.page.text)
+        self.assertIn("db/notices", [link.arguments().get("p") for _, link in phone.page.links])
         # The other part, to which the user goes back, knows nothing of that field.
         phone.page = first
         self.assertIn("保存しました。", phone.submit("Save").text)
