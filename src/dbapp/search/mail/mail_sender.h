@@ -25,8 +25,9 @@ HDBMailServer CreateDBMailServer();
 // desk, and one for each who reads it on his phone. It names what the record points to in other
 // applications and libraries only to users who may read that, and to the addresses that the rule
 // itself names as to the visitor. Users who may not read a comment get no mail of it.
-// Addresses that have been seen are left out, and the others are seen from now on. Without a
-// subject nothing is sent.
+// Addresses that have been seen are left out, and the others are seen from now on. Nothing is sent
+// when the subject is empty for the visitor. One that is empty only for its reader, who may not
+// read what it names, does not keep the mail from him.
 void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator, uint32_t worker,
                        HDBStringBinarySearchTree& seen);
 
