@@ -79,6 +79,8 @@ class HFolderSearch : public HObject, public HCollection, public HIterator, publ
   // The hits of one element: itself, then its comments, by their ids in the order of the search.
   virtual std::vector<Hit> FindHits(HObject& element) = 0;
 
+  // Runs the search unless its result is there.
+  void Run();
   bool IsOldestFirst() const { return oldest_first_; }
 
  private:
@@ -94,7 +96,6 @@ class HFolderSearch : public HObject, public HCollection, public HIterator, publ
   };
   using Mark = std::optional<Place>;
 
-  void Run();
   std::optional<Place> ReadHead() const;
   bool IsLimitReached(int32_t examined) const {
     return most_examined_ > 0 && examined >= most_examined_;

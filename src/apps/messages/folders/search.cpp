@@ -69,7 +69,7 @@ HMyFolderSearchCollection& GetPersonalFolderSearch() {
 HValue HMyFolderSearchCollection::GetProperty(const char* name) {
   if (name && IsSameName(name, "ElementMode")) return TrueOrEmpty(as_one_list_);
   if (!name || !IsSameName(name, "IsPartial")) return HFolderSearch::GetProperty(name);
-  HFolderSearch::GetProperty("Size");  // which runs the search
+  Run();
   return int32_t{is_partial_};
 }
 
