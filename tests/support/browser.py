@@ -71,13 +71,13 @@ class Phone:
     without its cookies, storage and history.
     """
 
-    idle_browsers = collections.defaultdict(list)  # their addresses, by the phone's user agent
+    idle_browsers = collections.defaultdict(list)  # their addresses, by the model as text
 
     def __init__(self, model, site_address):
         self.site_address, self.model = site_address, model
         self.files = tempfile.TemporaryDirectory()
         self.downloads = pathlib.Path(self.files.name) / "downloads"
-        idle = self.idle_browsers[model["userAgent"]]
+        idle = self.idle_browsers[str(model)]
         self.address = idle.pop() if idle else self.start_browser()
         self.command("Browser.setDownloadBehavior", behavior="allow", downloadPath=str(self.downloads))
 
@@ -217,7 +217,7 @@ class Phone:
         self.command("Network.clearBrowserCookies")
         self.command("Storage.clearDataForOrigin", origin=self.site_address.rpartition("/")[0], storageTypes="all")
         self.files.cleanup()
-        self.idle_browsers[self.model["userAgent"]].append(self.address)
+        self.idle_browsers[str(self.model)].append(self.address)
 
 
 class BrowserTest(unittest.TestCase):
