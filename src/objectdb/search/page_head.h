@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "foundation/text/string.h"
@@ -19,6 +20,9 @@ struct PageHead {
   static PageHead Seal(std::string_view entry);
   // Those bytes; nothing for a head that was not sealed.
   std::optional<HString> Open() const;
+  // The object that a head names which was not sealed. A text that does not open names none,
+  // whatever number it begins with.
+  uint32_t GetOID() const { return oid.GetType() == HValue::kString ? 0 : oid.GetDWord(); }
 };
 
 // Only this installation can read what it has sealed. Its key lies above this layer, which

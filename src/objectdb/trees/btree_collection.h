@@ -302,8 +302,7 @@ std::optional<Item> HBTreeCollection<Item>::OpenSealed(const Mark& head) {
 template <class Item>
 bool HBTreeCollection<Item>::SeekHead(HBTreeCursor<Item>& cursor, HBTreeMap<Item>& map) {
   if (const auto entry = OpenSealed(head_)) return SeekPlace(cursor, *entry, map.IsReverse());
-  // A text that does not open names no object, whatever number it begins with.
-  const uint32_t oid = head_.oid.GetType() == HValue::kString ? 0 : head_.oid.GetDWord();
+  const uint32_t oid = head_.GetOID();
   const bool is_found = map.SeekKey(cursor, head_.key, oid);
   if (oid == 0 || (is_found && cursor.Get()->oid == oid)) return is_found;
   return map.SeekKey(cursor, head_.key);

@@ -260,6 +260,7 @@ TEST_F(AddressSearch, ALimitedSearchGoesOnBehindACardThatHasGoneAndBackToThePage
   };
   HValue rest;
   site.Get("jiro", [&] {
+    EXPECT_EQ(ListIdsOf(search(HString::Formatted("%lux", own))), Ids{ann}) << "a damaged link";
     HObject* list = search(0);
     EXPECT_EQ(ListIdsOf(list), Ids{ann});
     rest = list->GetProperty("RestID");

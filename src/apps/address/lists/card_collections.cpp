@@ -118,8 +118,9 @@ void HAddressCollection::CutCards(const Range& range) {
     if (!previous_.IsSet() && !page_.empty()) previous_ = MakeMark(page_.front());
     return;
   }
-  if (const auto place = OpenSealed({{}, first_})) return CutPageFrom(range, place);
-  const uint32_t id = first_.GetDWord();
+  const Mark head{{}, first_};
+  if (const auto place = OpenSealed(head)) return CutPageFrom(range, place);
+  const uint32_t id = head.GetOID();
   HRecord* first = nullptr;
   if (id != 0)
     first = of_companies_ ? AddressLogic::FindCard(id) : AddressLogic::FindPersonCard(id);
