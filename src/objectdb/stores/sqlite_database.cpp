@@ -351,8 +351,8 @@ void HSQLiteDatabase::CommitTransaction() {
   const int result = connection_->End(true);
   failed_path_ = result == SQLITE_OK ? std::string() : connection_->FindFailedPath();
   Check(result, "Failed to exec COMMIT");
-  for (HSQLiteDatabase* store : connection_->stores) store->EndChange();
   if (journal) journal->NoteCommit();
+  for (HSQLiteDatabase* store : connection_->stores) store->EndChange();
 }
 
 void HSQLiteDatabase::CommitAndContinue() {
