@@ -508,10 +508,18 @@ TEST_F(StoresTest, ARestoredBackupStillFinishesWhatAKilledRequestHasPromised) {
 }
 
 TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
+  // One request in a thousand sweeps: it removes this file, and tries again what has failed.
+  const std::string old = installation_.Path() + "xn5/tmp/old";
+  installation_.Write("xn5/tmp/old", "");
+  std::filesystem::last_write_time(old,
+                                   std::filesystem::last_write_time(old) - std::chrono::hours(25));
+  const auto has_swept = [&old] { return !std::filesystem::exists(old); };
+
   installation_.Write("xn5/file/Picture", "no folder");
   EXPECT_EQ(Post([] { return MoveUpload("bytes", "Picture/1"); }), "done");
   std::filesystem::remove(installation_.Path() + "xn5/file/Picture");
   Get(WhoAmI);
+  if (has_swept()) GTEST_SKIP();
   EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "bytes");
   EXPECT_EQ(installation_.CountFiles("xn5/data/transaction"), 0);
 
@@ -525,6 +533,7 @@ TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
   });
   std::filesystem::remove(installation_.Path() + "xn5/file/Plan");
   Get(WhoAmI);
+  if (has_swept()) GTEST_SKIP();
   EXPECT_EQ(installation_.Read("xn5/file/Plan/1"), "bytes");
 
   // Not every request tries again.
@@ -533,6 +542,7 @@ TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
   Get(WhoAmI);
   std::filesystem::remove(installation_.Path() + "xn5/file/Scan");
   Get(WhoAmI);
+  if (has_swept()) GTEST_SKIP();
   EXPECT_FALSE(installation_.Has("xn5/file/Scan"));
   Get([] {
     SweepOldFiles();
