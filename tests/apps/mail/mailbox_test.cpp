@@ -110,7 +110,7 @@ TEST_F(Mailbox, TheTrashIsCleanedOfWhatIsOlderThanItsDaysEveryFiveMinutes) {
   Command("DeleteElements", "EID=" + Id(Store(MakeMail("a"))));
   for (const auto& [seconds, left] : {std::pair{5 * kOneDay, 1u}, {300, 1u}, {1, 0u}}) {
     site.PassTime(seconds);
-    Do(CleanTrash);
+    Command("Receive");
     EXPECT_EQ(Subjects("Trash").size(), left) << seconds;
   }
 }
