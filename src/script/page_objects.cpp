@@ -104,7 +104,9 @@ ListWalk::ListWalk(const PageValue& list) {
 bool ListWalk::Next(PageValue& item) {
   if (!iterator_) {
     if (next_value_ == values_.size()) return false;
-    item = PageValue(values_[next_value_++]);
+    const HValue& value = values_[next_value_++];
+    if (HObject* const row = value.GetObject()) row_number_ = row->GetProperty(kRowNumber);
+    item = PageValue(value);
   } else {
     if (!list_.Get() || !origin_.IsAlive()) throw PageError(kPageIsWrong, "list is gone");
     if (!iterator_->HasNext()) return false;

@@ -9,6 +9,9 @@
 
 class HIterator;
 
+// The number that the row of a table may have. A page that fails in a loop over such rows tells it.
+inline constexpr char kRowNumber[] = "_Row";
+
 // What pages do with objects by name. Reading is lenient: of what is no object there is nothing to
 // read.
 
@@ -41,6 +44,8 @@ class ListWalk {
   bool Next(PageValue& item);
   // Whether there was an item.
   bool HasBegun() const { return has_begun_; }
+  // Of the item that it is at; nothing where items have none.
+  const HValue& GetRowNumber() const { return row_number_; }
   // Lists have one walk each: an inner loop over the same one would start the outer one anew.
   bool IsSameWalk(const ListWalk& other) const { return iterator_ && iterator_ == other.iterator_; }
 
@@ -50,5 +55,6 @@ class ListWalk {
   HIterator* iterator_ = nullptr;
   std::vector<HValue> values_;  // copied, so that nothing disturbs the walk
   size_t next_value_ = 0;
+  HValue row_number_;
   bool has_begun_ = false;
 };

@@ -297,5 +297,9 @@ HObject& PageRun::PopObject(const char* name) {
 void PageRun::NoteFailure(const Page& page, uint32_t line, const HString& reason) {
   if (!failure_.IsEmpty()) return;
   failure_ = page.DescribePlace(line);
+  for (const ListWalk& walk : walks_) {
+    const HValue row = walk.GetRowNumber();
+    if (!row.IsEmpty()) failure_ += HString::Formatted(", row %d", row.GetLong());
+  }
   if (!reason.IsEmpty()) failure_ += ": " + reason;
 }
