@@ -1,6 +1,7 @@
 #include "apps/workflow/forms/import.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "apps/workflow/errors.h"
@@ -35,7 +36,8 @@ WorkFlowImportState& GetState() { return GetPageState<WorkFlowImportState>(); }
 // The lines of one block, trimmed. A block may end early: what is missing then sets nothing.
 class Block {
  public:
-  explicit Block(std::span<const HString> lines) : lines_(lines.begin(), lines.end()) {
+  Block(std::span<const HString> lines, const WorkFlowUserReader& read_user)
+      : lines_(lines.begin(), lines.end()), read_user_(read_user) {
     for (HString& line : lines_) line.Trim();
   }
 
@@ -51,6 +53,12 @@ class Block {
     const HString name = Next();
     if (name.IsEmpty()) Refuse(kErrorBlankText);
     return name;
+  }
+  // Nothing for an empty line.
+  std::optional<uint32_t> NextUser() {
+    const HString text = Next();
+    if (text.IsEmpty()) return std::nullopt;
+    return read_user_ ? read_user_(text) : HValue::FromText(text.View()).GetDWord();
   }
   // A number, then so many lines.
   std::vector<HString> NextList() {
@@ -73,6 +81,7 @@ class Block {
 
  private:
   std::vector<HString> lines_;
+  const WorkFlowUserReader& read_user_;
   size_t next_ = 0;
 };
 
@@ -121,8 +130,7 @@ void ReadFirstBlock(Block& block, HObject& form) {
 }
 
 void ReadDefault(Block& block, HObject& step) {
-  const HValue id = block.NextValue();
-  if (!id.IsEmpty()) AddDefault(step, id.GetDWord());
+  if (const std::optional<uint32_t> id = block.NextUser()) AddDefault(step, *id);
 }
 
 StepKind GetKindOfCode(int32_t code) {
@@ -322,13 +330,13 @@ uint32_t WorkFlowImportBegin() {
   return GetState().form_id = AddMember(GetOrCreateList(WorkFlowGetRoot(), "Forms")).GetOID();
 }
 
-int32_t WorkFlowImportBlock(std::span<const HString> lines) {
+int32_t WorkFlowImportBlock(std::span<const HString> lines, const WorkFlowUserReader& read_user) {
   ++GetState().blocks;
   if (lines.empty()) throw HMemoryException();
   HObject* form = WorkFlowGetForms().GetByOID(GetState().form_id);
   if (!form) return kErrorCannotMakeObject;
   try {
-    Block block(lines);
+    Block block(lines, read_user);
     ReadBlock(block, *form);
     return 0;
   } catch (const HWorkFlowException& refusal) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 
 #include "foundation/text/string.h"
@@ -15,7 +16,14 @@
 // Begins a new, empty form, and answers its id.
 uint32_t WorkFlowImportBegin();
 
+// Answers who is meant by a text that names the default of a step: a user's id, 0 for a place that
+// is still open.
+using WorkFlowUserReader = std::function<uint32_t(const HString& text)>;
+
 // Answers 0, or why the block was refused: 10204 for an empty name, 10401 for a date that is none,
 // 502 when the form is gone, or one of the import's codes of errors.h. What has been written by
 // then stays, and the caller decides whether to commit. HMemoryException for an empty block.
-int32_t WorkFlowImportBlock(std::span<const HString> lines);
+//
+// Without a reader users stand there by their ids, and one whom nobody knows here is left out.
+int32_t WorkFlowImportBlock(std::span<const HString> lines,
+                            const WorkFlowUserReader& read_user = {});
