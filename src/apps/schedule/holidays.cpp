@@ -61,12 +61,6 @@ HDate ParseDay(const HString& text, int32_t year) {
   return is_read ? MakeDate(year, month, day) : HDate();
 }
 
-HDate ParseHoliday(const HString& text, int32_t usual_year) {
-  int year = 0, month = 0, day = 0;
-  const bool is_read = std::sscanf(text.GetText(), "%4d-%2d-%2d", &year, &month, &day) == 3;
-  return is_read ? MakeDate(year, month, day) : ParseDay(text, usual_year);
-}
-
 HString GetField(const HStringList& row, int32_t index) {
   return index < row.GetCount() ? *std::next(row.begin(), index) : HString();
 }
@@ -86,6 +80,12 @@ void ReplaceHoliday(const HDate& day, const HString& name) {
 }
 
 bool RemoveHoliday(const HDate& day) { return GetHolidays().RemoveByKey(day); }
+
+HDate ReadHoliday(const HString& text, int32_t usual_year) {
+  int year = 0, month = 0, day = 0;
+  const bool is_read = std::sscanf(text.GetText(), "%4d-%2d-%2d", &year, &month, &day) == 3;
+  return is_read ? MakeDate(year, month, day) : ParseDay(text, usual_year);
+}
 
 void RemoveHolidaysOfYear(int32_t year) {
   for (const HDate day : Days(MakeDate(year, 1, 1), MakeDate(year, 12, 31))) RemoveHoliday(day);
@@ -110,7 +110,7 @@ void ClearAnniversaries() { GetAnniversaries().RemoveAll(); }
 int32_t ImportHolidayRow(const HStringList& row, const HProperties* parameters) {
   const HValue base = parameters ? parameters->GetValue("Date") : HValue();
   if (base.GetType() != HValue::kDate || !base.GetDate().IsValid()) return kErrorInternal;
-  const HDate day = ParseHoliday(GetField(row, 0), base.GetDate().year);
+  const HDate day = ReadHoliday(GetField(row, 0), base.GetDate().year);
   if (!day.IsValid()) return kErrorBadDate;
   if (parameters->GetValue("Overwrite").GetLong() == 0 && GetHolidays().ContainsKey(day)) return 0;
   RemoveHoliday(day);

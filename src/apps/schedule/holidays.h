@@ -16,6 +16,8 @@ void AddHoliday(const HDate& day, const HString& name);
 // HServerException 501 for a day that is none.
 void ReplaceHoliday(const HDate& day, const HString& name);
 bool RemoveHoliday(const HDate& day);
+// "2024-05-03", "2024/5/3", or "5/3" in that year; unset for any other text.
+HDate ReadHoliday(const HString& text, int32_t year);
 void RemoveHolidaysOfYear(int32_t year);
 // Neither a Saturday, nor a Sunday, nor a holiday.
 bool IsWorkingDay(const HDate& day);
@@ -28,8 +30,8 @@ void ClearAnniversaries();
 // A row is a date and a name. These answer 0, or 10401 for a date that cannot be read, so that an
 // import may go on.
 //
-// "2024-05-03", "2024/5/3", or "5/3" in the year of the parameter "Date", without which the answer
-// is 101. A holiday that is there stays, unless the parameter "Overwrite" is set.
+// The date is one for ReadHoliday in the year of the parameter "Date", without which the answer is
+// 101. A holiday that is there stays, unless the parameter "Overwrite" is set.
 int32_t ImportHolidayRow(const HStringList& row, const HProperties* parameters);
 // "5/3" or "2024/5/3". It replaces the anniversary of that day.
 int32_t ImportAnniversaryRow(const HStringList& row);
