@@ -1,6 +1,8 @@
 #include "dbapp/schema/fields/field_settings.h"
 
+#include <array>
 #include <optional>
+#include <string_view>
 
 #include "dbapp/core/errors.h"
 #include "dbapp/core/fields/field_relation.h"
@@ -22,6 +24,42 @@ using enum HDBFieldType;
 namespace {
 
 constexpr char kDefault[] = "Default";
+
+// The names of all settings, by what they take.
+constexpr std::string_view kSwitches[] = {
+    "Sort",         "SetExist",    "ResetExist", "Necessary",       "NotReuse",
+    "NotDuplicate", "LU",          "RichEdit",   "UnitPos",         "Comma",
+    "Alias",        "OtherWindow", "Current",    "Second",          "Inline",
+    "Thumbnail",    "RoundDown",   "RoundUp",    "DefaultCheckAll", "VerticalDirection"};
+constexpr std::string_view kLists[] = {"UID", "OFID"};
+constexpr std::string_view kOthers[] = {"Type",          "Name",         "Comment",
+                                        "Size",          "MaxLength",    "Cols",
+                                        "Rows",          kDefault,       "Decimal",
+                                        "Min",           "Max",          "Unit",
+                                        "UnitText",      "Minus",        "DefaultAlias",
+                                        "Options",       "Text",         "StartYear",
+                                        "EndYear",       "ViewFormat",   "ViewFormatYear",
+                                        "Ext",           "Width",        "Height",
+                                        "CalcType",      "Operator",     "Operand1",
+                                        "Operand2",      "Number1",      "Number2",
+                                        "OperandItem1",  "CurPattern",   "Prefix",
+                                        "Suffix",        "ZeroSuppress", "Start",
+                                        "NextNumber",    "ButtonType",   "DirectOn",
+                                        "DefaultDay",    "DefaultHour",  "DefaultMinute",
+                                        "DefaultSecond", "Const1",       "Const2",
+                                        "ConstYear2",    "ConstMonth2",  "ConstDay1",
+                                        "ConstHour1",    "ConstMinute1", "ConstSecond1",
+                                        "ConstDay2",     "ConstHour2",   "ConstMinute2",
+                                        "ConstSecond2",  "RLID",         "RFID"};
+
+constexpr auto kSettings = [] {
+  std::array<Named<int32_t>, std::size(kSwitches) + std::size(kLists) + std::size(kOthers)> all{};
+  auto next = all.begin();
+  for (const std::string_view name : kSwitches) *next++ = {name, kSwitch};
+  for (const std::string_view name : kLists) *next++ = {name, kAnyTexts};
+  for (const std::string_view name : kOthers) *next++ = {name, kAnyText};
+  return all;
+}();
 
 void CopyWholeNumber(const SettingsForm& form, const char* key, int32_t error) {
   const HValue value = form.Get(key);
@@ -228,6 +266,8 @@ void ApplyFieldSettings(HTarget& root, HDBField& field, const HProperties& argum
   copy_if(FieldTrait::kMayBeUnique, "NotDuplicate");
   SetFlag(field, "NotDuplicateInternal", type == kNumbering);
 }
+
+FormFields GetFieldSettings() { return kSettings; }
 
 void ClearUserFieldUIDs(HTarget& root) {
   for (HDBField* field : ListFields(root, {kUser})) {

@@ -27,6 +27,8 @@
 //   CheckBoxList  Options, DefaultCheckAll, VerticalDirection
 #pragma once
 
+#include "server/form_table.h"
+
 class HDBField;
 class HProperties;
 class HTarget;
@@ -34,6 +36,10 @@ class HTarget;
 // Takes all settings of the field's present type. It leaves records and indexes alone. What is
 // refused raises its code of errors.h, with the settings before it stored.
 void ApplyFieldSettings(HTarget& root, HDBField& field, const HProperties& arguments);
+
+// The names above, and what belongs to a new or a changed field beside them ("Type", "Sort",
+// "SetExist" and "ResetExist").
+FormFields GetFieldSettings();
 
 // For a library from elsewhere: its User fields offer nobody, and links that are not allowed here
 // are no defaults.
