@@ -107,6 +107,7 @@ void HServer::Run(int argument_count, char** arguments) {
   std::signal(SIGPIPE, SIG_IGN);
   platform::CleanUpOnTermination();
   HServerContext context(*this);
+  if (argument_count > 1) command_line_ = {arguments + 1, arguments + argument_count};
   try {
     const bool is_served = Accept() && Serve(argument_count, arguments);
     SendAnswer();

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "foundation/text/string.h"
@@ -21,6 +22,9 @@ class HServer : public HRequest {
   // Serves the request of this process. The settings are read, the user directory is fixed and
   // every stored class is registered before. Nothing that is thrown leaves it.
   void Run(int argument_count, char** arguments);
+
+  // What stands behind the program's name on a command line.
+  std::span<char* const> GetCommandLine() const { return command_line_; }
 
   // Goes on as a GET without arguments, so that nothing of a form is carried out.
   void DropForm();
@@ -100,6 +104,7 @@ class HServer : public HRequest {
   void SendAnswer();
   void StartWaitingWork();
 
+  std::span<char* const> command_line_;
   std::function<void()> restore_state_;
   HString user_directory_;
   HString error_page_;
