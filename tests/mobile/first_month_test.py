@@ -22,10 +22,12 @@ def read_commands(section):
 
 
 COMMANDS = read_commands("Administration")
+PIDWAIT = "pidwait -u www-data -x 'mobigate(.exe)?'"
 
 TABLES = {
     # As spreadsheets save them: with a byte-order mark, or in Shift_JIS.
-    "people.csv": "\ufeff鈴木 次郎,jiro,demo-jiro,開発部\r\n高橋 美咲, misaki ,demo-misaki,開発部,\r\n".encode(),
+    "people.csv": "\ufeffName,Account,Password,Group,Tel\r\n鈴木 次郎,jiro,demo-jiro,開発部,\r\n"
+                  "高橋 美咲, misaki ,demo-misaki,開発部,03-1234-5678\r\n".encode(),
     "mail.csv": "taro,taro@aoba.example,taro,demo-taro\njiro,jiro@aoba.example,jiro,demo-jiro\n".encode("cp932"),
     "holidays.csv": "2031/5/3,憲法記念日\r\n5/4,みどりの日\r\n".encode("cp932"),
     "fields.csv": "Name,Type,Necessary,Options\n品名,String,1,\n区分,Select,,\"備品\n消耗品\"\n購入日,Date,,\n".encode(),

@@ -234,7 +234,7 @@ class SourceTest(unittest.TestCase):
             lines = [line for line in (PAGES / f"{name}.html").read_text().splitlines() if not line.startswith("% #")]
             self.assertRegex("\n".join(lines[:2]), r'^% include "_kit"\n% Gate\("\w+"\)$', name)
         for job in (PAGES.parent / "chronod").rglob("[!_]*.html"):
-            self.assertRegex(job.read_text(), r'^(% #.*\n)*% System.Access\("Job"(, "\w+")*\)', job)
+            self.assertRegex(job.read_text(), r'^(% #.*\n)*% System.Access\("Job"(, "\w+=?")*\)', job)
 
     def test_every_error_of_an_application_has_one_text(self):
         texts = collections.Counter(code for file in (PAGES.parents[1] / "res/errors").glob("*.ini")

@@ -13,8 +13,11 @@
 #include "commands/jobs/input.h"
 #include "commands/jobs/job_command.h"
 #include "objectdb/model/target.h"
+#include "script/page_error.h"
+#include "server/arguments.h"
 #include "server/input.h"
 #include "server/stored.h"
+#include "system/smart_logic.h"
 
 namespace {
 
@@ -38,19 +41,52 @@ HValue ImportRow(const HArgs& arguments) {
   return RequireDone(kImport(ReadRow(arguments[0]), &options));
 }
 
+constexpr Named<int32_t> kHolidayOptions[] = {
+    {"Year", 9999}, {"Date", kAnyText}, {"Overwrite", kSwitch}};
+
+HProperties ReadHolidayOptions(const HArgs& arguments) {
+  HProperties options = ReadForm(arguments, 1, {kHolidayOptions});
+  if (const HProperty* year = options.Find("Year")) {
+    if (year->value.GetLong() < 1000) throw PageError(kErrorBadValue, "Year: four digits");
+    options.SetValue("Date", HDate(year->value.GetLong(), 1, 1));
+  }
+  return options;
+}
+
+HValue ImportHoliday(const HArgs& arguments) {
+  const HProperties options = ReadHolidayOptions(arguments);
+  return RequireDone(CalendarLogic::ImportHolidayRow(ReadRow(arguments[0]), &options));
+}
+
+HValue DeleteHoliday(const HArgs& arguments) {
+  const HDate usual = ReadHolidayOptions(arguments).GetValue("Date").GetDate();
+  return RequireRemoved(CalendarLogic::RemoveHoliday(
+      CalendarLogic::ReadHoliday(arguments[0].GetString(), usual.year)));
+}
+
+// By his account, or else by his id. 0 is a place that whoever sends the request fills.
+uint32_t ReadApprover(const HString& text) {
+  const HTarget* user = SmartLogic::FindUserByMobileAccount(text);
+  if (user) return user->GetOID();
+  const HValue id = ParseArgument(text);
+  if (id.GetType() == HValue::kLong && (id.GetLong() == 0 || users::FindUser(id.GetDWord()))) {
+    return id.GetDWord();
+  }
+  throw PageError(kErrorObjectMissing, HString::Formatted("no user \"%s\"", text));
+}
+
 HValue AddForm(const HArgs& arguments) {
   const uint32_t id = WorkFlowImportBegin();
-  const HVector* rows = AsVector(arguments[0].GetObject());
-  for (int32_t i = 0; rows && i < rows->GetCount(); ++i) {
-    RequireDone(WorkFlowImportBlock(ReadCells(rows->GetAt(i))));
-  }
+  ForEachRow(arguments[0], [](const HValue& row) {
+    RequireDone(WorkFlowImportBlock(ReadCells(row), ReadApprover));
+  });
   return id;
 }
 
 HValue AddFormManager(const HArgs& arguments) {
   std::vector<uint32_t> folders;
   for (HObject* folder : ListMembers(&WorkFlowGetFolders())) folders.push_back(folder->GetOID());
-  const uint32_t id = users::GetUser(arguments[0].GetDWord()).GetOID();
+  const uint32_t id = users::GetUser(ReadId(arguments[0])).GetOID();
   WorkFlowSetUserFolders(id, true, folders);
   // Also while everybody manages: he stays one when management is restricted later.
   AddOnce(WorkFlowGetManagers(), id);
@@ -63,16 +99,13 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // facility
     {"DeleteFacility",
      [](const HArgs& arguments) {
-       return RequireRemoved(CalendarLogic::GetFacilities().RemoveByOID(arguments[0].GetDWord()));
+       return RequireRemoved(CalendarLogic::GetFacilities().RemoveByOID(ReadId(arguments[0])));
      }},
-    // A row with a date and a name, and options: a "Date" in the year of dates without one, and
-    // "Overwrite".
-    {"ImportHoliday", ImportRow<CalendarLogic::ImportHolidayRow>},
-    // date
-    {"DeleteHoliday",
-     [](const HArgs& arguments) {
-       return RequireRemoved(CalendarLogic::RemoveHoliday(arguments[0].GetDate()));
-     }},
+    // A row with a date and a name, and options: the "Year" of dates without one, or a "Date" in
+    // it, and "Overwrite".
+    {"ImportHoliday", ImportHoliday},
+    // Such a date, and such options.
+    {"DeleteHoliday", DeleteHoliday},
     // name, colour ("#2f6fb5"): the company's menu for the titles of events
     {"AddEventMenu",
      [](const HArgs& arguments) {
@@ -82,13 +115,12 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // entry
     {"DeleteEventMenu",
      [](const HArgs& arguments) {
-       return RequireRemoved(CalendarLogic::RemoveEventMenu(arguments[0].GetDWord()));
+       return RequireRemoved(CalendarLogic::RemoveEventMenu(ReadId(arguments[0])));
      }},
     // Whose schedule, and who sees it (10) and changes it (100): a form with "All", "User" and ids.
     {"SetScheduleAccess",
      [](const HArgs& arguments) {
-       return HValue(
-           CalendarLogic::StoreUserAccess(arguments[0].GetDWord(), ReadForm(arguments, 1)));
+       return HValue(CalendarLogic::StoreUserAccess(ReadId(arguments[0]), ReadForm(arguments, 1)));
      }},
 
     // name, and a form with a "UID" for each member, 0 for everybody; answers the id
@@ -101,13 +133,13 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ChangeCategory",
      [](const HArgs& arguments) {
        const HProperties form = ReadForm(arguments, 1);
-       UpdateBulletinCategory(arguments[0].GetDWord(), form);
+       UpdateBulletinCategory(ReadId(arguments[0]), form);
        return HValue();
      }},
     // category
     {"DeleteCategory",
      [](const HArgs& arguments) {
-       DeleteBulletinCategory(arguments[0].GetDWord());
+       DeleteBulletinCategory(ReadId(arguments[0]));
        return HValue();
      }},
 
@@ -115,12 +147,12 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"AddFolder",
      [](const HArgs& arguments) {
        return HValue(CabinetAddFolder(arguments[0].GetString(), arguments[1].GetString(),
-                                      arguments[2].GetDWord(), CabinetAccessCheck::kSkip));
+                                      ReadId(arguments[2]), CabinetAccessCheck::kSkip));
      }},
     // folder, and who reads it (10) and changes it (100): a form with "All", "User" and ids
     {"SetFolderAccess",
      [](const HArgs& arguments) {
-       CabinetStoreFolderAccess(arguments[0].GetDWord(), ReadForm(arguments, 1));
+       CabinetStoreFolderAccess(ReadId(arguments[0]), ReadForm(arguments, 1));
        return HValue();
      }},
 
@@ -131,9 +163,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // A form for requests from rows, each a block of the format in apps/workflow/forms/import.h.
     // Answers the id.
     {"AddForm", AddForm},
-    // form; it is only withdrawn once it has requests
+    // form; it is only withdrawn once it has requests. The job must act as a manager of forms.
     {"DeleteForm",
-     [](const HArgs& arguments) { return HValue(WorkFlowDeleteForm(arguments[0].GetDWord())); }},
+     [](const HArgs& arguments) { return HValue(WorkFlowDeleteForm(ReadId(arguments[0]))); }},
     // user: one more, in every folder of forms
     {"AddFormManager", AddFormManager},
     // The users who manage forms and read all requests; nobody else does.
