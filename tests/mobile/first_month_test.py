@@ -136,7 +136,7 @@ class UpkeepTest(unittest.TestCase):
     def run_commands(self, commands):
         """Without the services, and without an account of their own."""
         for theirs, ours in {"/srv": str(self.root), "/var/backups": str(self.root), "build/": f"{sites.BUILD}/",
-                             "runuser -u www-data -- ": "", "pidwait": "true", "systemctl": "true"}.items():
+                             "runuser -u www-data -- ": "", "systemctl": "true"}.items():
             commands = commands.replace(theirs, ours)
         done = subprocess.run(["bash", "-euc", commands], cwd=sites.SOURCE, capture_output=True, text=True)
         self.assertEqual((done.returncode, done.stderr), (0, ""), done.stdout)
@@ -154,12 +154,20 @@ class UpkeepTest(unittest.TestCase):
 
     def test_a_backup_is_restored(self):
         self.set_motto("kept")
-        begin, rest = read_commands("Backup")[0].split("\n", 1)
-        self.run_commands(begin)
-        self.assertEqual(self.read_motto(), "Maintenance")
-        self.run_commands(rest)
+        backup = read_commands("Backup")[0]
+        # Nobody else is there, which pidwait answers with 1.
+        meanwhile = "{ /srv/mobigate/mobigate -x p=list; (exit 1); }"
+        self.assertEqual(self.run_commands(backup.replace(PIDWAIT, meanwhile)), "Maintenance")
         self.set_motto("lost")
-        self.assertEqual({*self.run_commands(read_commands("Restoring")[0]).split()}, {"ok"})
+        checked = self.run_commands(read_commands("Restoring")[0]).splitlines()
+        self.assertEqual({*checked[1::2]}, {"ok"})
+        self.assertIn(str(self.site.path / "xn5/data/plexon.odbx"), checked[::2])
+        self.assertEqual(self.read_motto(), "kept")
+
+    def test_a_failed_backup_leaves_the_company_open(self):
+        self.set_motto("kept")
+        with self.assertRaises(AssertionError):
+            self.run_commands(read_commands("Backup")[0].replace(PIDWAIT, "true").replace("-C /srv", "-C /nowhere"))
         self.assertEqual(self.read_motto(), "kept")
 
     def test_a_newer_program_keeps_data_and_jobs(self):
