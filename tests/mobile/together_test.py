@@ -186,9 +186,14 @@ class TogetherTest(BrowserTest):
 
     def test_every_other_form_asks_too(self):
         first, leader = self.take_phone(SMARTPHONE, "jiro"), self.take_phone(SMARTPHONE, "jiro")
+        first.open("folders/memo_edit&FID=Unsent")
+        first.type(Subject="覚え書き")
+        first.press("Save")
         for second, page, links, field, cause in (
                 (self.taro, "projects/index", ["産業展示会", "ブースの準備", "変更"], "Memo", "鈴木 次郎 さんが"),
                 (leader, "projects/index", ["産業展示会", "設定を変更"], "Name", "鈴木 次郎 さんが"),
+                (leader, "i", ["未完了のToDo", "来期の目標"], "Name", "内容が変更されました"),
+                (leader, "folders/list&FID=Unsent", ["覚え書き", "変更"], "Data", "内容が変更されました"),
                 (self.taro, "files/index", ["共有フォルダ", "社内資料", "座席表", "変更"], "Data", "鈴木 次郎 さんが"),
                 (self.misaki, "files/index", ["共有フォルダ", "社内資料", "名前の変更"], "Memo", "内容が変更されました")):
             with self.subTest(links=links):

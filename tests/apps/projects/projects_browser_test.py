@@ -2,6 +2,7 @@
 
 import unittest
 
+import sites
 from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
 
 
@@ -57,6 +58,24 @@ class ProjectsTest(BrowserTest):
 
     def test_led_from_a_feature_phone(self):
         self.plan_and_work(self.take_phone(FEATURE_PHONE, "jiro"), self.take_phone(SMARTPHONE, "misaki"))
+
+
+class PagesTest(unittest.TestCase):
+    def test_an_older_page_leaves_the_day_alone_that_a_colleague_has_recorded(self):
+        site = sites.Installation()
+        self.addCleanup(site.remove)
+        member, leader = sites.Phone(site).log_in("taro"), sites.Phone(site).log_in("jiro")
+        member.open("projects/index")
+        for link in "産業展示会", "全タスク", "デモ機を手配する":
+            member.follow(link)
+        leader.send(member.page.request)
+        leader.follow("変更")
+        for field, button in ("Start", "Begin"), ("Finish", "Complete"):
+            older = member.send(member.page.request)
+            leader.submit("Save", {field + ".Year": 2020, field + ".Month": 5, field + ".Day": 1})
+            leader.follow("変更")
+            member.page = older
+            self.assertRegex(member.submit(button).text, "すでに記録されていた.*2020/5/1")
 
 
 if __name__ == "__main__":
