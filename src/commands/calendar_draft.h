@@ -9,7 +9,8 @@
 // his personal store. It has the fields of those forms as its properties, and the lists "Users" and
 // "Facilities". Its "Revision" grows with each step, so that a page can tell whether the draft is
 // still what it has shown. Its "EID" is the event that it is to replace, if any. A series has an
-// end where "LimitDate" is a date.
+// end where "LimitDate" is a date. Pages note in "Entry" which form has begun it, and in "HasTexts"
+// that its title was asked for.
 //
 // Dates and times are values of the page, which may be sent in parts; all else is read from the
 // request.

@@ -246,6 +246,21 @@ class PagesTest(unittest.TestCase):
         taro.page = draft
         self.assertRegex(taro.submit("Save").text, "予定を登録しました.*体操.*参加者 山田 太郎 ")
 
+    def test_the_first_page_leads_to_the_title_until_that_was_given(self):
+        taro = self.phone("taro")
+        first = taro.open(f"schedule/dates&Date={day(30)}")
+        taro.submit("Next")
+        taro.follow("日時")
+        self.assertIn("Detail", taro.submit("Next").forms[0].names)
+        taro.submit("Next", Detail="体操")
+        taro.page = first  # as a browser's way back shows it
+        self.assertEqual(taro.submit("Next", {"SetTime.Hour": 6, "EndTime.Hour": 5}).error, 10406)
+        taro.submit("Again")
+        self.assertIn("体操", taro.submit("Next", {"EndTime.Hour": 7}).text)
+        taro.submit("Save")
+        taro.page = first
+        self.assertIn(("Detail", ""), taro.submit("Next").forms[0].fields)
+
     def test_a_text_for_a_draft_that_another_window_has_replaced_can_be_copied(self):
         taro = self.phone("taro")
         taro.open("schedule/dates")
@@ -273,6 +288,15 @@ class PagesTest(unittest.TestCase):
         misaki.submit("Save", Event=Label("会議"))
         self.assertIn("ほかの人が変更した内容です", taro.send(texts).text)
         self.assertIn("会議:展示会の打ち合わせ", taro.submit("Next").text)
+
+    def test_going_back_behind_a_change_warns_of_nobody_else(self):
+        taro = self.phone("taro")
+        taro.open("schedule/day")
+        taro.follow("展示会の打ち合わせ")
+        form = taro.follow("変更")
+        for hour in 9, 8:
+            taro.page = form  # as a browser's way back shows it
+            self.assertIn("予定を変更しました", taro.submit("Save", {"SetTime.Hour": hour, "SetTime.Minute": ""}).text)
 
     def test_a_change_to_all_days_outlives_that_of_their_weekday(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
@@ -460,11 +484,16 @@ class StoryTest(BrowserTest):
         taro.follow("予定を登録する")
         taro.follow("繰り返し")
         taro.choose("SetTime.Hour", "9")
-        taro.choose("EndTime.Hour", "10")
+        taro.choose("EndTime.Hour", "11")
         taro.tick("毎日")
         taro.press("Next")
         taro.type(Detail="研修")
         taro.press("Next")
+        taro.go_back()
+        taro.go_back()
+        taro.choose("EndTime.Hour", "10")
+        taro.press("Next")
+        self.assertShows(taro, "研修")
         taro.follow("参加者を選ぶ")
         taro.tick("高橋 美咲")
         taro.press("Next")
