@@ -30,6 +30,7 @@
 #include "server/response.h"
 #include "server/split_fields.h"
 #include "server/uploads.h"
+#include "system/personal_logic.h"
 
 namespace {
 
@@ -267,12 +268,27 @@ struct FormResumption {
   throw PageRestart();
 }
 
-// The commands find the bytes in their place, and a refusal further on leaves the file where it is.
-HValue KeepUpload(const HArgs& arguments) {
+// The commands find the bytes in their place, and a refusal further on leaves the files where they
+// are.
+[[noreturn]] void KeepFiles(const std::vector<HProperty>& files) {
   GetDBDataSystem().CommitAndClose();
   WriteHeldLogEntries();
-  GetMobileServer().GetKeptFiles().push_back({arguments[0].GetString(), arguments[1]});
+  std::vector<HProperty>& kept = GetMobileServer().GetKeptFiles();
+  kept.insert(kept.end(), files.begin(), files.end());
   StartPageAnew();
+}
+
+HValue KeepUpload(const HArgs& arguments) { KeepFiles({{arguments[0].GetString(), arguments[1]}}); }
+
+HValue KeepUploads(const HArgs&) {
+  std::vector<HProperty> files;
+  for (HFileItem& upload : HMultiPart::GetInstance()) {
+    const uint32_t id =
+        HPersonalLogic::StoreUploadedFile(upload.file, HString(), upload.GetFileName());
+    files.push_back({"Draft" + upload.name, id});
+  }
+  if (!files.empty()) KeepFiles(files);
+  return HValue();
 }
 
 // Where the page has done what cannot be taken back, the error page has to say it.
@@ -391,6 +407,31 @@ HValue SetMainButton(const HArgs& arguments) {
   return HValue();
 }
 
+// Nothing for a blank or a valid one.
+const char* FindFault(const HDate& date, const HTime& time) {
+  constexpr HDate kBlankDate;
+  constexpr HTime kBlankTime;
+  if (date != kBlankDate && !date.IsValid()) {
+    const bool is_half = date.year == kBlankDate.year || date.month == kBlankDate.month ||
+                         date.day == kBlankDate.day;
+    return is_half ? "half a date" : "no such date";
+  }
+  return time != kBlankTime && !time.IsValid() ? "half a time" : nullptr;
+}
+
+HValue FindBadMoment(const HArgs& arguments) {
+  const HCGIArgs& request = HCGIArgs::GetInstance();
+  for (const HProperty& part : request) {
+    const std::string_view name = GetWholeFieldName(part.name.View());
+    const bool is_asked =
+        arguments[0].IsEmpty() || IsSameName(name, arguments[0].GetString().View());
+    if (name == part.name.View() || !is_asked) continue;
+    const HValue moment = MergeSplitFields(request, name);
+    if (const char* fault = FindFault(moment.GetDate(), moment.GetTime())) return fault;
+  }
+  return HValue();
+}
+
 HValue GetWeekDay(const HArgs& arguments) {
   const int32_t day = arguments[0].GetDate().GetWeekDay();
   return day < 0 ? HValue() : HValue(schedule::GetWeekDayName(day));
@@ -494,6 +535,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"BeginForm", BeginForm},
     {"SetMainButton", SetMainButton},
     {"KeepUpload", KeepUpload},
+    {"KeepUploads", KeepUploads},
     {"ReturnForm", ReturnForm},
     {"ResumeForm", ResumeForm},
     {"NewFormNumber", [](const HArgs&) { return HValue(MakeFormNumber()); }},
@@ -513,6 +555,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"FindAnswer", [](const HArgs&) { return HValue(FindAnswer()); }},
     {"ErrorText",
      [](const HArgs& arguments) { return HValue(FindErrorText(arguments[0].GetLong())); }},
+    {"BadMoment", FindBadMoment},
     {"WeekDay", GetWeekDay},
     {"DatePart", GetDatePart},
     {"TimeText", GetTimeText},

@@ -221,6 +221,11 @@ class PagesTest(unittest.TestCase):
         typed = dict(taro.submit("Again").forms[0].fields)
         self.assertEqual((typed[due + ".Month"], typed[due + ".Day"]), ("2", "30"))
 
+        open_library(taro, "経費", "駐車")
+        day = "Text" + name_of(taro.submit("編集する"), "日付")
+        self.assertIn("年から入力", taro.submit("Save", {day: "12/27"}).text)
+        self.assertEqual(dict(taro.submit("Again").forms[0].fields)[day], "12/27")
+
     def test_a_record_is_saved_without_its_time(self):
         taro = self.phone("taro")
         open_library(taro, "受注", "刷新")

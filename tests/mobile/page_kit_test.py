@@ -263,6 +263,24 @@ class PageKitTest(unittest.TestCase):
         taro.page = form
         self.assertIn("保存されている内容: five", taro.submit("Save", Title="eight").text)
 
+    def test_a_refused_date_says_what_is_wrong_with_it(self):
+        (self.pages / "moments.html").write_text('% include "_kit"\n% Gate("Basic")\n% Need("", Math.Cast(Code))\n')
+        day, hour = lambda name, *parts: dict(zip((name + ".Year", name + ".Month", name + ".Day"), parts)), {"SetTime.Hour": "9"}
+        for code, fields, answer in (
+                (10401, day("Limit", "2024", "", "1"), "年・月・日をすべて"),
+                (16307, {**day("7", "", "5", "1"), "RefusedField": "7"}, "年・月・日をすべて"),
+                (10401, day("Limit", "2024", "2", "30"), "カレンダーにありません"),
+                (10401, {**day("SetDate", "2024", "5", "2"), **day("EndDate", "2024", "5", "1")}, "開始日より前です"),
+                (10401, {**day("SetDate", "2024", "5", "2"), **day("EndDate", "", "", "")}, "日付が足りないか"),
+                (10401, day("Start", "2999", "1", "1"), "今日までの日"),
+                (10401, {"Text7": "12/27", "RefusedField": "7"}, "年から入力"),
+                (10404, {**hour, "SetTime.Minute": ""}, "時と分の両方"),
+                (10404, {**hour, "SetTime.Minute": "0", "EndTime.Hour": "8", "EndTime.Minute": "0"}, "開始時刻より前です"),
+                (10404, {}, "日時が足りません"),
+                (16307, {"7": "12,000", "RefusedField": "7"}, "コンマや単位を付けずに")):
+            with self.subTest(code=code, fields=fields):
+                self.assertIn(answer, self.phone.send(Request(f"p=moments&Code={code}", tuple(fields.items()))).text)
+
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):
             page = self.phone.submit(button, Urgent=ticked)

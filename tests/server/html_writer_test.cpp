@@ -72,6 +72,10 @@ TEST_F(HtmlWriterTest, SelectsOfferTheValueTheyShow) {
             "<select name=\"D.Year\" title=\"年\">\n<option value=\"\">--</option>\n"
             "<option value=\"2019\" selected>2019年</option>\n"
             "<option value=\"2024\">2024年</option>\n<option value=\"2025\">2025年</option>\n");
+  const std::string latest_first =
+      Write([] { WriteYearSelect("D", HDate(2019, 5, 1), false, 2021, 2020); });
+  EXPECT_LT(latest_first.find("2021"), latest_first.find("2020"));
+  EXPECT_LT(latest_first.find("2020"), latest_first.find("2019"));
   const std::string times =
       Write([] { WriteHourMinuteSelects("T", HTime(24, 7), false, 0, 30, "class=t"); });
   EXPECT_NE(

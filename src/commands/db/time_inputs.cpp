@@ -5,6 +5,7 @@
 #include "dbapp/core/text/span_text.h"
 #include "server/html/html_writer.h"
 #include "server/response.h"
+#include "server/sent_arguments.h"
 #include "server/system.h"
 
 namespace dbapp {
@@ -34,11 +35,16 @@ void WriteTimeSelects(const FieldInput& input, const HTime& time) {
                          input.HasSwitch("Second"));
 }
 
+// What was typed and refused as no date comes back to be mended.
 void WriteMomentBox(const FieldInput& input, const HString& text) {
-  WriteOutput(
-      HString::Formatted("<input type=text name=\"Text%lu\" size=25 maxlength=20", input.GetId())
-          .View());
-  if (!text.IsEmpty()) WriteHtmlValueAttribute(text.View());
+  const HString name = HString::Formatted("Text%lu", input.GetId());
+  WriteOutput(HString::Formatted("<input type=text name=\"%s\" size=25 maxlength=20", name).View());
+  const HString typed = GetSent(name.GetText()).GetString();
+  if (!text.IsEmpty()) {
+    WriteHtmlValueAttribute(text.View());
+  } else if (!DBValueFromText(typed.View(), input.field.GetTypeCode(), OnBadText::kAnswerNothing)) {
+    WriteHtmlValueAttribute(typed.View());
+  }
   WriteOutput(">\n");
 }
 

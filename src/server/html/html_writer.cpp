@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "foundation/text/scanning.h"
 #include "foundation/text/string_search.h"
@@ -104,7 +105,7 @@ void AppendLine(std::string& html, std::string_view line, int32_t column, Escape
 
 constexpr std::string_view kInputTypes[] = {"text", "checkbox", "radio", "image", "file", "button"};
 
-// A list of numbers, of which -1 is none.
+// A list of numbers, of which -1 is none. It counts down where the first is the greater one.
 struct NumberSelect {
   std::string name;
   int32_t first;
@@ -124,11 +125,12 @@ void WriteNumberSelect(const NumberSelect& select, int32_t selected, bool empty_
   WriteOutput("\n");
   if (empty_entry) WriteHtmlOption("", "--");
   std::set<int32_t> numbers;
-  for (int32_t number = select.first; number <= select.last; number += select.step) {
-    numbers.insert(number);
-  }
+  const auto [least, greatest] = std::minmax({select.first, select.last});
+  for (int32_t number = least; number <= greatest; number += select.step) numbers.insert(number);
   if (selected >= 0) numbers.insert(selected);
-  for (const int32_t number : numbers) {
+  std::vector<int32_t> listed(numbers.begin(), numbers.end());
+  if (select.first > select.last) std::ranges::reverse(listed);
+  for (const int32_t number : listed) {
     const HString label = HString::Formatted(select.label, number);
     WriteHtmlOption(std::to_string(number), label, number == selected);
   }
@@ -215,8 +217,8 @@ void WriteHtmlOption(std::string_view value, const char* label, bool selected) {
 void WriteYearSelect(std::string_view name, const HDate& date, bool empty_entry, int32_t first_year,
                      int32_t last_year, std::string_view attributes) {
   const std::string prefix(name);
-  first_year = std::max(first_year, 0);
-  last_year = std::min(last_year, kLastYear);
+  first_year = std::clamp(first_year, 0, kLastYear);
+  last_year = std::clamp(last_year, 0, kLastYear);
   WriteNumberSelect({prefix + ".Year", first_year, last_year, 1, "%d年", "年"}, date.year,
                     empty_entry, attributes);
   WriteNumberSelect({prefix + ".Month", 1, 12, 1, "%d月", "月"}, date.month, empty_entry,

@@ -42,8 +42,9 @@ void WriteHtmlOption(std::string_view value, const char* label = nullptr, bool s
 
 // Lists to choose a date or a time from, named "name.Year", "name.Month" and "name.Day", or
 // "name.Hour", "name.Minute" and "name.Second". The parts of the value are selected, and offered
-// even when they lie outside the lists. Each list is titled by its unit. An empty entry, "--",
-// stands for no value. `attributes` is markup for every list.
+// even when they lie outside the lists. The years count down where the first one is the greater.
+// Each list is titled by its unit. An empty entry, "--", stands for no value. `attributes` is markup
+// for every list.
 void WriteYearSelect(std::string_view name, const HDate& date, bool empty_entry, int32_t first_year,
                      int32_t last_year, std::string_view attributes = {});
 // `hour_option` other than 0 offers 24 o'clock too; `minute_option` is the step between the
