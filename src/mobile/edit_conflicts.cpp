@@ -158,6 +158,11 @@ void ForgetSent(const HString& name) {
   HCGIArgs::GetInstance().Assign(others);
 }
 
+void CountStep(HObject& draft) {
+  const int32_t steps = draft.GetProperty(CalendarDraft::kRevision).GetLong();
+  draft.SetPropertyLong(CalendarDraft::kRevision, steps + 1);
+}
+
 void TakeIntoDraft(HObject& draft, const WatchedField& field) {
   if (field.is_list) {
     HVector& list = GetOrCreateValues(draft, field.name.GetText());
@@ -170,8 +175,7 @@ void TakeIntoDraft(HObject& draft, const WatchedField& field) {
       draft.SetProperty(field.parts[i].GetText(), field.values[i]);
     }
   }
-  const HValue revision = draft.GetProperty(CalendarDraft::kRevision);
-  if (!revision.IsEmpty()) draft.SetPropertyLong(CalendarDraft::kRevision, revision.GetLong() + 1);
+  CountStep(draft);
 }
 
 // What `find` answers for all parts of the field; nothing where it knows none of them.
@@ -282,6 +286,7 @@ void MarkDraft(HObject& draft) {
   draft.SetProperty(kDraftMarker, GetFormMarker());
   const HString forms = draft.GetProperty(kDraftForms).GetString() + " " + GetSentFormNumber();
   draft.SetProperty(kDraftForms, forms.Right(kMostDraftForms));
+  CountStep(draft);
 }
 
 bool HasDraftMoved(HObject& draft, const std::vector<HString>& shown) {

@@ -37,7 +37,8 @@ bool HasFormMoved();
 void KeepForm();
 
 // Let the draft remember what is stored now, or what the form has shown that begins it or that
-// fills it further.
+// fills it further. Each step makes its "Revision" grow, so that the page that shows the whole draft
+// can tell whether another tab has changed it since.
 void BeginDraft(HObject& draft);
 void MarkDraft(HObject& draft);
 // The same question about a draft, for a page that shows these of its fields, or all. What the user

@@ -35,6 +35,14 @@ void Answers::Upload(uint32_t item_id, HFileItem& upload) {
   GetFileSteps().AddNew(&upload.file, AddFile(item_id, upload.GetFileName(), upload.GetSize()));
 }
 
+void Answers::CopyDraftFile(uint32_t item_id, uint32_t file_id) {
+  HObject& file = HPersonalLogic::GetDraftFile(file_id);
+  Remove(item_id);
+  const HString path =
+      AddFile(item_id, file.GetProperty(kFileName), file.GetProperty("Size").GetDWord());
+  GetFileSteps().AddCopy(HPersonalLogic::GetDraftFilePath(file_id), path);
+}
+
 void Answers::Remove(uint32_t item_id) {
   if (HObject* file = FindFile(item_id)) {
     GetFileSteps().AddRemove(GetPath(*file));

@@ -23,6 +23,9 @@ class Answers {
   void TakeFrom(Answers source, const FormItems& items, FileUse use);
   // Replaces an answer by an upload, which must live until the commit.
   void Upload(uint32_t item_id, HFileItem& upload);
+  // The same with a draft file of the login user, which stays one. HServerException 10302 when it is
+  // gone.
+  void CopyDraftFile(uint32_t item_id, uint32_t file_id);
   // Removes an answer, and its file if it names one.
   void Remove(uint32_t item_id);
   void RemoveFiles();

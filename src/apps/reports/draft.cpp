@@ -72,6 +72,19 @@ void SetFileOrigin(HReport& draft, uint32_t item_id, const HValue& origin) {
   draft.SetProperty(GetOriginKey(item_id).GetText(), origin);
 }
 
+// False when the form brings no file for the item.
+bool TakeSentFile(Answers& answers, uint32_t item_id, const HProperties& form,
+                  const HMultiPart& uploads) {
+  if (HFileItem* upload = uploads.GetFileItemByNumber(item_id)) {
+    answers.Upload(item_id, *upload);
+    return true;
+  }
+  const std::vector<uint32_t> drafts =
+      ListFormIds(form, HString::Formatted("Draft%lu", item_id).View());
+  if (!drafts.empty()) answers.CopyDraftFile(item_id, std::ranges::max(drafts));
+  return !drafts.empty();
+}
+
 void SetAnswers(HReport& draft, const HProperties& form, const HMultiPart& uploads) {
   Answers answers = Answers::OfDraft(draft);
   const std::vector<uint32_t> removed = ListFormIds(form, "Remove");
@@ -87,8 +100,7 @@ void SetAnswers(HReport& draft, const HProperties& form, const HMultiPart& uploa
   for (const FormItem& item : ListItemsOf(draft)) {
     if (!item.is_file) {
       draft.SetValueAt(item.id, form.GetValueByNumber(item.id));
-    } else if (HFileItem* upload = uploads.GetFileItemByNumber(item.id)) {
-      answers.Upload(item.id, *upload);
+    } else if (TakeSentFile(answers, item.id, form, uploads)) {
       SetFileOrigin(draft, item.id, kOwnFile);
     }
   }

@@ -72,7 +72,8 @@ struct DraftHead {
 };
 // Stores one form, and clears what it does not send. Its fields are every "Member" and "Company",
 // the answers under their items' ids, "Group", "CGID", "Private" and the settings of simple
-// replies. A file stays until another is uploaded, or a field "Remove" names its item.
+// replies. A file stays until another is uploaded, or a field "Remove" names its item. "Draft" with
+// an item's id names a draft file that its upload has become; of several the latest counts.
 void SetDraft(const DraftHead& head, const HProperties& form, const HMultiPart& uploads);
 
 // Replaces those to notify by every "Notify" of the form.

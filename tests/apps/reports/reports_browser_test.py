@@ -30,12 +30,12 @@ class StoryTest(BrowserTest):
         author.follow("未報告")
         author.follow("新規の訪問")
         author.press("Begin")
-        author.attach(self.field(author, "input[type=file]"), "議事録.xlsx", b"price 120")
         author.tick("非公開")
         author.take_picture(name + "-write")
         author.press("PickMembers")
         author.press("Save")
         author.type(Subject="値引きの相談")
+        author.attach(self.field(author, "input[type=file]"), "議事録.xlsx", b"price 120")
         author.press("Next")
         self.assertShows(author, "入力されていません")
         author.press("Again")
@@ -94,6 +94,14 @@ class PagesTest(unittest.TestCase):
         post = next(page.request for page in reversed(self.taro.history) if "reports/confirm" in str(page.request))
         self.taro.send(post)
         self.assertEqual(self.taro.open("reports/list").text.count("一度だけ"), 1)
+
+    def test_only_the_report_that_was_shown_is_entered(self):
+        shown = self.confirm("reports/start", "大阪の商談")
+        self.taro.open("reports/write")
+        self.taro.submit("Next", Subject="福岡の商談")
+        self.taro.page = shown  # in another tab
+        self.assertRegex(self.taro.submit("Save").text, "福岡の商談.*まだ登録していません")
+        self.assertRegex(self.taro.submit("Save").text, "報告書を登録しました.*福岡の商談")
 
     def test_another_report_is_begun_only_when_the_unfinished_one_may_go(self):
         self.taro.open("reports/start")
@@ -180,11 +188,11 @@ class PagesTest(unittest.TestCase):
         self.assertRegex(self.taro.submit("Enter").text, "報告書を登録しました.*新システムのご提案.*荒井様.*提案の要点.txt")
 
     def test_the_list_goes_back_from_a_day(self):
-        year = datetime.date.today().year - 1
+        year = datetime.date.today().year - 9
         for day in 10, 20:
             self.confirm("reports/start", f"昔の{day}日", **{"SetDate.Year": year, "SetDate.Month": 1, "SetDate.Day": day})
             self.taro.submit("Save")
-        self.taro.open("reports/list")
+        self.assertIn(f"{year}年", self.taro.open("reports/list").forms[0].choices["From.Year"])
         listed = self.taro.submit("Show", {"From.Year": year, "From.Month": 1, "From.Day": 15}).text
         self.assertIn("昔の10日", listed)
         self.assertNotIn("昔の20日", listed)

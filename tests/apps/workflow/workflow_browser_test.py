@@ -1,7 +1,10 @@
-"""A request goes back and forth between a smartphone and a feature phone."""
+"""A request goes back and forth between a smartphone and a feature phone, and between two tabs."""
 
+import datetime
+import re
 import unittest
 
+import sites
 from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
 
 
@@ -10,13 +13,14 @@ class WorkFlowTest(BrowserTest):
         applicant.follow("ワークフロー")
         for link in "申請する", "総務", "物品購入申請":
             applicant.follow(link)
-        applicant.type({"Subject": "台車", applicant.name_of("品名"): "台車", applicant.name_of("価格"): "たくさん"})
-        applicant.press("Next")
-        self.assertShows(applicant, "数値でないもの")
-        applicant.press("Again")
-        applicant.type({applicant.name_of("価格"): "170000"})
+        applicant.type({"Subject": "台車", applicant.name_of("品名"): "台車", applicant.name_of("価格"): "170,000"})
         applicant.attach(applicant.name_of("見積書"), "見積.xlsx", b"170000")
         applicant.attach("Attachment", "別件.txt", b"wrong")
+        applicant.press("Next")
+        self.assertShows(applicant, "コンマや単位を付けずに")
+        applicant.press("Again")
+        applicant.take_picture("workflow-refused")
+        applicant.type({applicant.name_of("価格"): "170000"})
         applicant.press("Next")
         for member in "伊藤 裕子", "佐藤 花子":
             applicant.follow(member)
@@ -63,6 +67,53 @@ class WorkFlowTest(BrowserTest):
 
     def test_from_a_feature_phone(self):
         self.apply_and_decide(self.take_phone(FEATURE_PHONE, "misaki"), self.take_phone(SMARTPHONE, "jiro"))
+
+
+class PagesTest(unittest.TestCase):
+    def setUp(self):
+        self.site = sites.Installation()
+        self.addCleanup(self.site.remove)
+        self.misaki = self.phone("misaki")
+
+    def phone(self, account):
+        return sites.Phone(self.site).log_in(account)
+
+    def compose(self, place):
+        """Fills in a request for a journey, and answers the page that shows the whole of it."""
+        self.misaki.open("workflow/forms")
+        self.misaki.follow("営業")
+        page = self.misaki.follow("出張申請")
+        reason = re.search(rb'<textarea name="(\d+)"', page.body)[1].decode()
+        self.misaki.submit("Next", {reason: "商談"}, Subject=place)
+        return self.misaki.follow("内容の確認へ")
+
+    def test_only_the_request_that_was_shown_is_sent(self):
+        shown = self.compose("札幌")
+        self.compose("福岡")
+        self.misaki.page = shown  # in another tab
+        self.assertRegex(self.misaki.submit("Send").text, "まだ申請していません.*福岡")
+        self.assertRegex(self.misaki.submit("Send").text, "申請しました.*福岡")
+        self.assertNotIn("札幌", self.misaki.page.text)
+
+    def test_a_comment_outlives_the_turn_of_its_writer(self):
+        self.compose("札幌")
+        self.misaki.submit("Send")
+        taro, other_tab = self.phone("taro"), self.phone("taro")
+        for phone in taro, other_tab:
+            phone.open("workflow/index")
+            phone.follow("札幌")
+        other_tab.submit("Approve")
+        self.assertRegex(taro.submit("SentBack", Comment="日程は？").text, "処理していません.*日程は？")
+
+    def test_a_request_can_name_a_date_of_birth(self):
+        for model in sites.SMARTPHONE, sites.FEATURE_PHONE:
+            phone = sites.Phone(self.site, model).log_in("misaki")
+            phone.open("workflow/forms")
+            phone.follow("営業")
+            form = phone.follow("出張申請").forms[0]
+            day = next(name for name in form.names if name and name.endswith(".Year"))
+            self.assertIn(f"{datetime.date.today().year - 90}年", form.choices[day])
+            self.assertLess(len(phone.page.body), 20 * 1024)
 
 
 if __name__ == "__main__":

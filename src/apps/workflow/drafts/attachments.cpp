@@ -10,11 +10,14 @@
 #include "objectdb/model/persist.h"
 #include "objectdb/stores/database.h"
 #include "server/file_steps.h"
+#include "server/mime_types.h"
 #include "server/paths.h"
+#include "server/sent_arguments.h"
 #include "server/stored.h"
 #include "server/system.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
+#include "system/personal_logic.h"
 
 using namespace workflow;
 
@@ -70,6 +73,15 @@ HObject& WorkFlowAddAttachment(HObject& work, HFileItem& upload) {
   return record;
 }
 
+HObject& WorkFlowAddDraftFile(HObject& work, uint32_t draft_id) {
+  HObject& record = TransferTo(work, HPersonalLogic::GetDraftFile(draft_id), Transfer::kCopy);
+  HMIMEFile type;
+  type.SetFileName(record.GetProperty("FileName").GetString());
+  record.SetPropertyString("Type", type.GetMainType());
+  record.SetPropertyString("SubType", type.GetSubType());
+  return record;
+}
+
 void WorkFlowAttachUploads(HObject& work, std::span<const uint32_t> item_fields) {
   const HMultiPart& uploads = HMultiPart::GetInstance();
   for (HFileItem& upload : uploads) {
@@ -78,6 +90,7 @@ void WorkFlowAttachUploads(HObject& work, std::span<const uint32_t> item_fields)
     };
     if (std::ranges::none_of(item_fields, is_it)) WorkFlowAddAttachment(work, upload);
   }
+  for (const uint32_t id : GetSentIds("DraftAttachment")) WorkFlowAddDraftFile(work, id);
 }
 
 void WorkFlowRemoveAttachment(HObject& work, uint32_t record_id) {

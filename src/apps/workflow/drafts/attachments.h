@@ -14,7 +14,11 @@ struct HFileItem;
 // draft. They come and go with the request's commit.
 
 HObject& WorkFlowAddAttachment(HObject& work, HFileItem& upload);
-// Every upload of the request becomes a general attachment, but those of the fields named here.
+// The same with a draft file of the login user, which he can attach again. HServerException 10302
+// when it is gone.
+HObject& WorkFlowAddDraftFile(HObject& work, uint32_t draft_id);
+// Every upload of the request becomes a general attachment, but those of the fields named here. So
+// does every draft file that it names as "DraftAttachment".
 void WorkFlowAttachUploads(HObject& work, std::span<const uint32_t> item_fields);
 
 // An id that the work does not have is passed over.

@@ -31,18 +31,29 @@ HDate ReadDate(uint32_t field) {
       GetField("%lu.day", field).IsEmpty()) {
     return HDate();
   }
+  const HString name = HString::Formatted("%lu", field);
+  const HDate date = HScript::GetValue(name.GetText()).GetDate();
+  if (year.GetType() == HValue::kLong && date.IsValid()) return date;
+  NameRefusedField(name);
   if (year.GetType() != HValue::kLong) throw HWorkFlowException(kErrorNotANumber);
-  const HDate date = HScript::GetValue(HString::Formatted("%lu", field).GetText()).GetDate();
-  if (!date.IsValid()) throw HServerException(kErrorBadDate);
-  return date;
+  throw HServerException(kErrorBadDate);
+}
+
+// Answers the new record's id; nothing when the form brings no file.
+HValue AddSentFile(HObject& work, uint32_t field) {
+  if (HFileItem* upload = HMultiPart::GetInstance().GetFileItemByNumber(field)) {
+    return WorkFlowAddAttachment(work, *upload).GetOID();
+  }
+  const std::vector<uint32_t> drafts = GetSentIds(HString::Formatted("Draft%lu", field).GetText());
+  if (drafts.empty()) return HValue();
+  return WorkFlowAddDraftFile(work, std::ranges::max(drafts)).GetOID();
 }
 
 void ReadFile(HObject& work, HObject& item, uint32_t field) {
-  HFileItem* upload = HMultiPart::GetInstance().GetFileItemByNumber(field);
-  if (!upload && GetField("FC%lu", field).IsEmpty()) return;
+  const HValue sent = AddSentFile(work, field);
+  if (sent.IsEmpty() && GetField("FC%lu", field).IsEmpty()) return;
   WorkFlowRemoveAttachment(work, item.GetProperty(kValue).GetDWord());
-  item.SetProperty(kValue,
-                   upload ? HValue(WorkFlowAddAttachment(work, *upload).GetOID()) : HValue());
+  item.SetProperty(kValue, sent);
 }
 
 void ReadValue(HObject& work, HObject& item, uint32_t field) {

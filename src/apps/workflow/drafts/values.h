@@ -11,6 +11,7 @@ class HObject;
 // new work by the id of its definition, later by its own.
 //
 //   N                          most types; for a File item the upload
+//   DraftN                     or the draft file that it has become, of several the latest
 //   N.Year, N.Month, N.Day     a date
 //   Path_N, Fare_N             a way and its fare
 //   FileN, FCN                 the attachment of an earlier work to carry over; clears the file
