@@ -1,5 +1,6 @@
 #include "sample/library_builder.h"
 
+#include <array>
 #include <stdexcept>
 
 #include "dbapp/core/access/access_list.h"
@@ -34,8 +35,7 @@ LibraryBuilder::LibraryBuilder(const Company& company, const char* owner, uint32
   company.Act(owner, {-59}, [&] {
     HDBDatabase& entry = AddCatalogueEntry(dbapp::GetFolderOrRoot(folder));
     id_ = entry.GetOID();
-    SetAccessFromValues(GetOrCreateAccessChild(entry, HDBDatabase::kEditAccess),
-                        MakeAccessForm({{company.User(owner), HDBRights::kFull}}));
+    SetDesigners(entry, std::array{company.User(owner)});
     for (HTarget* described : {static_cast<HTarget*>(&entry), &CreateLibraryRoot(entry)}) {
       described->SetPropertyString("Name", name);
       described->SetPropertyString("Memo", company.Text(memo));

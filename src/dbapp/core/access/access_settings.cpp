@@ -96,6 +96,12 @@ void SetAccessFromValues(HDBBaseAccess& list, const HProperties& values) {
   SetDBTimeStamp(list);
 }
 
+void SetDesigners(HDBDatabase& entry, std::span<const uint32_t> ids) {
+  HProperties designers;
+  for (const uint32_t id : ids) designers.SetValue(HValue(id).GetString(), HDBRights::kFull);
+  SetAccessFromValues(GetOrCreateAccessChild(entry, HDBDatabase::kEditAccess), designers);
+}
+
 void CopyAccessList(HObject& target, HObject& source) {
   HDBAccess* from = GetDBAccess(source);
   if (!from || &target == &source) return;

@@ -4,8 +4,10 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 class HDBBaseAccess;
+class HDBDatabase;
 class HObject;
 class HProperties;
 class HTarget;
@@ -26,6 +28,8 @@ void SetCreationAccessEntry(const HValue& subject, int32_t rights);
 // Replaces the list by these rights, each under its subject's name or id. This is the way for
 // folders, views, queries, form views and "EditAccess", which ask for HDBRights::kFull.
 void SetAccessFromValues(HDBBaseAccess& list, const HProperties& values);
+// Lets these users and groups change the library's design, and nobody else.
+void SetDesigners(HDBDatabase& entry, std::span<const uint32_t> ids);
 
 // Gives the target the "Access" of the source, if that has one.
 void CopyAccessList(HObject& target, HObject& source);

@@ -3,6 +3,7 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/indexes/time_indexes.h"
 #include "dbapp/core/records/records.h"
+#include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/notices/notification_settings.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "objectdb/stores/store_file.h"
@@ -67,6 +68,7 @@ HTarget& CreateLibraryRoot(HDBDatabase& entry) {
   GetCurrentSystem().MakeDatabaseFile("DB", kLibraryRootName, entry.GetOID(), "lmbx");
   HTarget& root = entry.OpenInnerDatabase();
   root.SetPropertyText(kVersionKey, kPresentVersionText);
+  StampLibrarySystemID(entry.GetOID());
   GetOrCreateFields(root);
   GetOrCreateRecords(root);
   GetOrCreateChild<HDBIndexMap>(root, kChangeTimeIndexKey);

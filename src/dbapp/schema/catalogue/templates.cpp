@@ -67,6 +67,7 @@ uint32_t HDBTemplate::CreateLibrary(uint32_t folder_id, const LibraryDescription
 
   HTarget& root = entry.OpenInnerDatabase();
   root.RemoveProperty(kIsTemplateKey);
+  StampLibrarySystemID(library);
   StartAfresh(library, root, description);
   RemoveDisallowedLinks(root);
   DropDisallowedURLDefaults(root);

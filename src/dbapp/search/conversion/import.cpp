@@ -1,5 +1,6 @@
 #include "dbapp/search/conversion/import.h"
 
+#include "dbapp/core/access/access_list.h"
 #include "dbapp/core/access/access_settings.h"
 #include "dbapp/core/errors.h"
 #include "dbapp/core/fields/field_relation.h"
@@ -81,6 +82,11 @@ bool WasMadeHere(HTarget& root) {
   return !maker.IsEmpty() && maker == config.GetProperty(kSystemId).GetString();
 }
 
+void CloseToOthers(uint32_t library, uint32_t designer) {
+  SetLibraryAccessEntry(library, HDBAccess::kAll, 0);
+  SetLibraryAccessEntry(library, designer, HDBRights::kFull);
+}
+
 // This saves the library.
 void FitIntoInstallation(HDBDatabase& entry, const LibraryImport& import) {
   const uint32_t library = entry.GetOID();
@@ -92,6 +98,7 @@ void FitIntoInstallation(HDBDatabase& entry, const LibraryImport& import) {
 
   ResetTaskWorkers(library);
   ForgetOtherInstallation(root, import);
+  if (import.designer != 0) CloseToOthers(library, import.designer);
   PurgeAppLinkValues(root);
   PurgeSimpleReplies(root);
   ResetCountButtons(library);
@@ -115,14 +122,14 @@ bool CopyDirectory(const HString& source, const HString& target) {
 
 // They are needed in their place before the commit. So they are copied, and a request that fails
 // later can be repeated.
-void MoveAttachments(const HString& directory, uint32_t library) {
-  const HString source = HString::Formatted("%s/Files", directory);
+void TakeAttachments(const LibraryImport& import, uint32_t library) {
+  const HString source = import.attachments + (import.keep_source ? "" : "/Files");
   if (!IsDirectory(source)) return;
   const HString target = GetLibraryFileDirectory(library);
   RemoveDirectory(target, true);  // what a killed request has left under this id
   GetCurrentSystem().RemoveOnFailure(target);
   if (!CopyDirectory(source, target)) throw HQXException(kErrorCannotMoveAttachments);
-  GetCurrentSystem().RemoveAfterCommit(source);
+  if (!import.keep_source) GetCurrentSystem().RemoveAfterCommit(source);
 }
 
 HString FindFreeTemplateName(HDBTemplates& templates, HTarget& root) {
@@ -148,16 +155,16 @@ uint32_t ImportLibraryFile(const LibraryImport& import) {
   GetFinalConverter().ConvertLibraryRoot(GetLibraryRoot(library));
   DescribeEntry(entry, GetLibraryRoot(library));
   FitIntoInstallation(entry, import);
+  if (import.designer != 0) SetDesigners(entry, {&import.designer, 1});
 
   HTarget& root = GetLibraryRoot(library);
+  StampLibrarySystemID(library);
   DropDisallowedAddresses(root);
   root.RemoveProperty(kIsTemplateKey);
   SetDBTimeStamp(root);
-  GetCurrentSystem().RemoveAfterCommit(import.file);
+  if (!import.keep_source) GetCurrentSystem().RemoveAfterCommit(import.file);
 
-  if (import.check_same_system && !import.attachments.IsEmpty()) {
-    MoveAttachments(import.attachments, library);
-  }
+  if (import.check_same_system && !import.attachments.IsEmpty()) TakeAttachments(import, library);
   if (root.GetProperty(kVersionKey).GetDouble() < kPresentVersion) UpgradeLibraryFiles(library);
   LogLibraryOperation("Create", library);
   return library;

@@ -16,10 +16,15 @@ struct LibraryImport {
   HString file;
   // The directory whose sub-directory "Files" holds the attachments, if there is one.
   HString attachments = {};
+  // The file and the attachments stay, and these lie in the directory itself, as an installation
+  // keeps them. Otherwise both go from where they were with the commit.
+  bool keep_source = false;
   // The file is a backup: its attachments come along, and if this installation has made it, all
   // that it says about users and other libraries stays right. Any other file loses that, and is
-  // open to everybody afterwards.
+  // open to everybody afterwards, or to the designer alone if there is one.
   bool check_same_system = false;
+  // Who may change the design, which no file tells. 0 for everybody.
+  uint32_t designer = 0;
   // The rules for notices stay, without the users and addresses that they name. Outside hosted mode
   // reminders always go.
   bool keep_notifications = false;
@@ -30,8 +35,8 @@ struct LibraryImport {
 };
 
 // Answers the id of the new library, which has the name in the file, or the first free one like it.
-// The file and the attachments go from where they were with the commit. HServerException 401 also
-// for a missing file, 402 when it cannot be copied; HQXException 13982 for the attachments.
+// HServerException 401 also for a missing file, 402 when it cannot be copied; HQXException 13982
+// for the attachments.
 uint32_t ImportLibraryFile(const LibraryImport& import);
 
 // A template with the design in the file, which may be a template's or a library's and stays where

@@ -36,7 +36,6 @@ class LibraryImports : public testing::Test {
       SetLibraryAccessEntry(library_, GetVisitorId(), HDBRights::kRead);
       GetOrCreateLibraryNotificationConditionsById(library_).AddNew().AddUID(GetVisitorId());
       GetLibraryRoot(library_).SetPropertyText("Memo", "Who ordered what");
-      StampLibrarySystemID(library_);
     });
   }
 
@@ -121,6 +120,7 @@ TEST_F(LibraryImports, ATemplateHasTheDesignAloneAndMakesWorkingLibraries) {
     EXPECT_EQ(entry.GetInner().GetProperty("Version"), HValue("9.0"));
     EXPECT_EQ(entry.GetInner().GetProperty("Creater"), HValue("hanako"));
     const uint32_t made = entry.CreateLibrary(0, {"New"});
+    EXPECT_EQ(GetLibraryRoot(made).GetProperty("OriginalDID"), HValue(made));
     EXPECT_EQ(AddRecord(made, {{code_, "z"}}), 1u);
     EXPECT_THAT(ListPage(BuildRecordRowSet(made, {.order = {code_}})), ElementsAre(1));
     EXPECT_EQ(GetLibraryNotificationConditions(GetLibraryRoot(made)), nullptr);
