@@ -170,6 +170,35 @@ class UpkeepTest(unittest.TestCase):
             self.run_commands(read_commands("Backup")[0].replace(PIDWAIT, "true").replace("-C /srv", "-C /nowhere"))
         self.assertEqual(self.read_motto(), "kept")
 
+    def test_one_database_comes_back_out_of_a_backup(self):
+        def manage(commands):
+            return self.run_commands(COMMANDS[0].split("\n\n")[0] + "\n" + commands).strip()
+
+        manage("manage group Name=開発部\necho demo-jiro | manage person Account=jiro Name='鈴木 次郎' Group=開発部\n"
+               "echo demo-misaki | manage person Account=misaki Name='高橋 美咲'")
+        database = manage("manage database Name=備品台帳 Account=taro")
+        manage(f"printf 'Name,Type\n品名,String\n写真,File' | manage fields Database={database}\n"
+               f"printf '品名\nノートPC' | manage records Database={database} Account=taro\n"
+               f"manage database_access Database={database} Everybody=1 Rights=0\n"
+               f"manage database_access Database={database} Group=開発部 Rights=3")
+        jiro = sites.Phone(self.site).log_in("jiro")
+        jiro.open(f"db/edit&DID={database}&RID=1")
+        jiro.submit("Begin")
+        jiro.submit("Attach", File=("photo.jpg", b"photo"))
+        jiro.submit("Save")
+
+        self.run_commands(read_commands("Backup")[0])
+        unpack, take = read_commands("Restoring")[1:]
+        self.assertIn(f"アプリ\t{database}\t備品台帳", self.run_commands(unpack))
+        before = set(self.root.rglob("restored/**/*"))
+        take, clean_up = take.replace("12", database).split("\n", 1)
+        record = f"db/record&DID={manage(take)}&RID=1"
+        self.assertEqual(set(self.root.rglob("restored/**/*")), before)
+        self.run_commands(clean_up)
+        jiro.open(record)
+        self.assertEqual(jiro.follow("photo.jpg").body, b"photo")
+        self.assertEqual(sites.Phone(self.site).log_in("misaki").open(record).error, 13722)
+
     def test_a_newer_program_keeps_data_and_jobs(self):
         self.set_motto("kept")
         replace, convert, _ = read_commands("A newer program")
