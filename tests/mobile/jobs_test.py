@@ -119,13 +119,18 @@ class JobsTest(unittest.TestCase):
             '{{ Config.Mail.SendLimit }} {{ Config.Mail.ReceiveLimit }} {{ Config.MailConfig.AvailableRedizarForward }}'), "01 0 20 1")
 
     def test_a_table_is_entered_again_with_new_rows(self):
-        server = self.manage("mail_server", "Name=社内").strip()
-        self.run_job('% set Taro = Job.User("taro")\n% set ID = Job.AddMailAccount(Taro, "Mail", "taro@aoba.example")\n'
-                     '% set Account = Users[Taro].MailAccounts[ID]\n'
-                     f'% set Account.Name = "taro"\n% set Account.MailServerID = {server}\n')
+        server = self.add_mail_account()
         table = "taro,taro@aoba.example,taro,secret\n"
         self.assertEqual(self.manage("mail_accounts", f"MailServer={server}", table=table), "")
         self.assertEqual(self.run_job('{{ Users[Job.User("taro")].MailAccounts.Count }}'), "1")
+
+    def add_mail_account(self):
+        """Taro's, on a server that nobody asks for. Answers the server's id."""
+        return self.run_job(
+            '% set Server = Job.AddMailServer("Name", "社内")\n% set Config.MailServers[Server].SMTP = "localhost"\n'
+            '% set Taro = Job.User("taro")\n% set ID = Job.AddMailAccount(Taro, "Mail", "taro@aoba.example")\n'
+            '% set Account = Users[Taro].MailAccounts[ID]\n'
+            '% set Account.Name = "taro"\n% set Account.MailServerID = Server\n{{ Server }}')
 
     def test_groups_of_one_name_go_by_their_ids(self):
         """As older installations may have them."""
@@ -136,12 +141,20 @@ class JobsTest(unittest.TestCase):
         self.assertEqual(self.manage("delete_group", f"Group={second}"), "")
         self.assertEqual(self.run_job('{{ Job.Group("営業部") }}'), first)
 
-    def test_holidays_and_kinds_of_events(self):
+    def test_phones_offer_what_jobs_have_entered(self):
+        self.assertEqual(self.manage("event_kind", "Name=会議", "Color=#2f6fb5"), "")
+        self.add_mail_account()
+        self.run_job('% Job.ActAs(Job.User("taro"))\n% Job.AddSignature("社外向け", "山田")\n')
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open("schedule/dates")
+        self.assertIn("なし 会議", taro.submit("Next").text)
+        self.assertIn("なし 社外向け", taro.open("mail/write").text)
+
+    def test_holidays(self):
         self.assertEqual(self.manage("holidays", "Year=2031", table="1/13,成人の日\n2032/1/1,元日\n"), "")
         self.assertIn("年のない日付は", self.manage("holidays", table="1/1,元日\n"))
-        self.run_job('% Job.DeleteHoliday("1/13", "Year", 2031)\n% Job.DeleteHoliday("2032-01-01")\n')
-        self.assertEqual(self.manage("event_kind", "Name=会議", "Color=#2f6fb5"), "")
-        self.run_job('% Job.ActAs(Job.User("taro"))\n% Job.AddSignature("社外向け", "山田")\n')
+        both = '% Job.DeleteHoliday("1/13", "Year", 2031)\n% Job.DeleteHoliday("2032-01-01")\n'
+        self.assertEqual(self.run_job(both), "")
 
     def test_typing_a_password_keeps_nobody_out(self):
         job = self.start_job("manage/password", "Account=taro", stdin=subprocess.PIPE)

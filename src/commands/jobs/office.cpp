@@ -109,7 +109,12 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // name, colour ("#2f6fb5"): the company's menu for the titles of events
     {"AddEventMenu",
      [](const HArgs& arguments) {
-       CalendarLogic::AddEventMenu(arguments[0].GetString(), arguments[1].GetString());
+       const HString name = arguments[0].GetString();
+       const HString color = arguments[1].GetString();
+       RequireNonBlankText(name);
+       // The colour ends there in the texts that name an entry.
+       if (color.FindChar(',') >= 0) throw PageError(kErrorBadValue, "no comma in a colour");
+       CalendarLogic::AddEventMenu(name, color);
        return HValue();
      }},
     // entry
