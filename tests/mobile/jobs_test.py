@@ -57,6 +57,7 @@ class JobsTest(unittest.TestCase):
     def test_what_is_wrong_is_named_and_nothing_is_stored(self):
         """A slip that was passed over would lock nobody out, or open a database to everybody."""
         database = self.manage("database", "Name=備品台帳", "Account=taro").strip()
+        server = self.add_mail_account()
         stores = [path for path in self.site.path.rglob("xn5/data/**/*bx") if path.is_file()]
         before = [path.read_bytes() for path in stores]
         form = "Tarvex Plexon WorkFlow 9\n休暇届\n休暇届\n\n上長,2,0,{}\n[Items]\n"
@@ -87,6 +88,7 @@ class JobsTest(unittest.TestCase):
                 ('row 2: Necessary: "はい"', "Name,Type,Necessary\n品名,String,はい\n", "fields", f"Database={database}"),
                 ('row 5: no user "hanako"', form.format("hanako"), "form"),
                 ('row 5: no user "99"', form.format("99"), "form"),
+                ("row 2", "taro,taro@aoba.example,taro,secret\njiro,jiro@aoba.example,jiro,secret\n", "mail_accounts", f"MailServer={server}"),
                 ("row 1: Year", "5/3,憲法記念日\n", "holidays", "Year=31"),
                 ("row 2", "2031/5/3,憲法記念日\n5/32,みどりの日\n", "holidays", "Year=2031")):
             self.check_refusal(self.manage(page, *arguments, table=table), named)

@@ -1,11 +1,13 @@
 #include "apps/mailer/trials.h"
 
+#include <exception>
 #include <map>
-#include <set>
 #include <string>
 
+#include "apps/mailer/errors.h"
 #include "foundation/page_restart.h"
 #include "foundation/page_state.h"
+#include "server/arguments.h"
 #include "server/system.h"
 
 namespace {
@@ -14,10 +16,24 @@ struct NotedTrials {
   std::map<std::string, std::function<void()>> trials;
 };
 
-// They outlive the page that has noted them, so that it is the last one.
-std::set<std::string>& GetPassed() {
-  static std::set<std::string> passed;
-  return passed;
+struct Outcome {
+  std::exception_ptr failure;  // null when the trial has passed
+  HValue reply;                // the server's words about it
+};
+
+// They outlive the page that has noted the trials, so that it makes none the next time.
+std::map<std::string, Outcome>& GetOutcomes() {
+  static std::map<std::string, Outcome> outcomes;
+  return outcomes;
+}
+
+Outcome Make(const std::function<void()>& trial) {
+  try {
+    trial();
+    return {};
+  } catch (...) {
+    return {std::current_exception(), HCGIArgs::GetInstance().GetValue(mailer::kReplyString)};
+  }
 }
 
 }  // namespace
@@ -25,7 +41,13 @@ std::set<std::string>& GetPassed() {
 namespace mailer {
 
 void TryBeforeStoring(const HString& key, std::function<void()> trial) {
-  if (GetPassed().contains(key.GetText())) return;
+  const auto made = GetOutcomes().find(key.GetText());
+  if (made != GetOutcomes().end()) {
+    const auto& [failure, reply] = made->second;
+    if (!failure) return;
+    HCGIArgs::GetInstance().SetValue(kReplyString, reply);
+    std::rethrow_exception(failure);
+  }
   if (!CanRestart()) return trial();
   GetPageState<NotedTrials>().trials.emplace(key.GetText(), std::move(trial));
 }
@@ -47,8 +69,7 @@ void MakeNotedTrials() {
   if (trials.empty()) return;
   GetCurrentSystem().CloseStores();
   for (const auto& [key, trial] : trials) {
-    trial();
-    GetPassed().insert(key);
+    if ((GetOutcomes()[key] = Make(trial)).failure) break;
   }
   // Speaking to a server forbids a restart, but a trial changes nothing there.
   AllowRestart();
