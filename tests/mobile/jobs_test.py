@@ -57,7 +57,7 @@ class JobsTest(unittest.TestCase):
     def test_what_is_wrong_is_named_and_nothing_is_stored(self):
         """A slip that was passed over would lock nobody out, or open a database to everybody."""
         database = self.manage("database", "Name=備品台帳", "Account=taro").strip()
-        server = self.add_mail_account()
+        server, taro = self.add_mail_account(), self.run_job('{{ Job.User("taro") }}')
         stores = [path for path in self.site.path.rglob("xn5/data/**/*bx") if path.is_file()]
         before = [path.read_bytes() for path in stores]
         form = "Tarvex Plexon WorkFlow 9\n休暇届\n休暇届\n\n上長,2,0,{}\n[Items]\n"
@@ -85,6 +85,8 @@ class JobsTest(unittest.TestCase):
                 ('row 4: no group "開発部"', 'Name,Account,Password,Group,Group\n"新\n人",ichiro,first-password\n\n'
                  "新人,niro,first-password,営業部,開発部\n", "people"),
                 ("row 2: unexpected Neccessary", "Name,Type,Neccessary\n品名,String,1\n", "fields", f"Database={database}"),
+                (f'"{database}a"', "Name,Type\n品名,String\n", "fields", f"Database={database}a"),
+                (f'"{taro}番"', f"Name,Type,UID\n担当,User,{taro}番\n", "fields", f"Database={database}"),
                 ('row 2: Necessary: "はい"', "Name,Type,Necessary\n品名,String,はい\n", "fields", f"Database={database}"),
                 ('row 5: no user "hanako"', form.format("hanako"), "form"),
                 ('row 5: no user "99"', form.format("99"), "form"),
