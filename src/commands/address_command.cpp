@@ -1,6 +1,7 @@
 #include "commands/address_command.h"
 
 #include "apps/address/card_access.h"
+#include "apps/address/card_keys.h"
 #include "apps/address/errors.h"
 #include "apps/users/user_logic.h"
 #include "apps/users/user_search.h"
@@ -23,6 +24,11 @@ HValue GetUserSearch(const HArgs& arguments) {
 
 constexpr Named<HCommandBase::Method> kMethods[] = {
     {"AccessRead", AccessRead},
+    {"LeaveOutLegalForms",
+     [](const HArgs&) {
+       AddressLogic::AddLegalForms(HCGIArgs::GetInstance());
+       return HValue();
+     }},
     {"GetUserSearch", GetUserSearch},
 };
 

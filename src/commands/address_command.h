@@ -6,6 +6,8 @@
 //
 //   AccessRead()         ends the page with 15101 unless the user may read the person or company of
 //                        the request's "ID"; an id that names no card passes
+//   LeaveOutLegalForms() lets this page look for companies by their names without "株式会社" and
+//                        its like
 //   GetUserSearch(list)  pages through a list of users and searches it; see users/user_search.h
 class HAddressCommand : public HCommandBase {
  public:

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "apps/address/books.h"
+#include "apps/address/card_keys.h"
 #include "apps/address/cards.h"
 #include "apps/address/editing/drafts.h"
 #include "apps/address/editing/import_rows.h"
@@ -157,12 +158,6 @@ CardForm GetForm() { return {HCGIArgs::GetInstance(), &HMultiPart::GetInstance()
 
 HString GetFieldName(uint32_t id) { return HValue(id).GetString(); }
 
-// The page that finds companies by their names cuts off the same.
-void AddLegalForms() {
-  for (const char* form : {"株式会社", "有限会社", "合同会社"})
-    AddArguments({{"PrefixSuffix", form}});
-}
-
 void AddCompanyColumns(const Company& company, const Table& table, size_t index, HStringList& row) {
   const Customer& customer = table.customers[index];
   const auto word = [&](std::string_view text) {
@@ -190,7 +185,7 @@ void RequireImported(int32_t result) {
 
 void Import(const Company& company, const Table& table) {
   AddArguments({{"BID", table.book_id}, {"UseBizTool", 1}, {"Available", "Report"}});
-  AddLegalForms();
+  AddLegalForms(HCGIArgs::GetInstance());
   const HProperties* options = &HCGIArgs::GetInstance();
   for (size_t index = 0; index < table.customers.size(); ++index) {
     HStringList row;

@@ -194,7 +194,6 @@ void SetUpPerson(const Company& company, const char* name, uint32_t server_id) {
       HString::Formatted("--\n青葉システム %s\n%s", GetText(user, "Name"), GetText(user, "Tel"));
   HMailLogic::SetDefaultSignature(account_id,
                                   HMailLogic::AddSignature(company.Text("社外向け"), signature));
-  HMailLogic::SetPersonalSettings({.save_files = true});
   HMailLogic::GetInbox();
 }
 

@@ -259,7 +259,6 @@ void ImportOfficeMove(const Company& company) {
 }  // namespace
 
 void AddProjects(const Company& company) {
-  company.Administer([] { projects::GetRoot().SetProperty("Access", 1); });
   ImportOfficeMove(company);
   AddExhibition(company);
   AddPriceRevision(company);

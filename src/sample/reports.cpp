@@ -109,8 +109,10 @@ void Reporters::DesignForm() {
   company_.Administer([&] {
     const HString menu = HString::Formatted("%s\n%s\n%s", company_.Text("商談"),
                                             company_.Text("定期訪問"), company_.Text("社内業務"));
+    HObject& text = *ListMembers(&GetFormItems()).front();  // every company's
+    text.SetProperty("Necessary", 1);
+    text_ = text.GetOID();
     purpose_ = AddItem("目的", {{"Type", "Select"}, {"Menu", menu}});
-    text_ = AddItem("内容", {{"Type", "Text"}, {"Cols", 40}, {"Rows", 5}, {"Necessary", 1}});
     next_step_ = AddItem("次の予定", {{"Type", "String"}});
     needs_follow_up_ = AddItem("フォローが必要", {{"Type", "Check"}});
     file_ = AddItem("資料", {{"Type", "File"}});
@@ -127,8 +129,8 @@ void Reporters::ImportOldReports() {
       HStringList line;
       for (const HString& field : std::initializer_list<HString>{
                company_.Text(old.subject), author, "", HString::Formatted("%s 18:00", date),
-               old.companies, "", author, date, "14:00", "15:00", company_.Text("定期訪問"),
-               company_.Text(old.text)}) {
+               old.companies, "", author, date, "14:00", "15:00", company_.Text(old.text),
+               company_.Text("定期訪問")}) {
         line.AddTail(field);
       }
       OpenDraft();

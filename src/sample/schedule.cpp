@@ -140,11 +140,7 @@ void Office::SetUp() {
       facility.SetPropertyString("Name", company_.Text(name));
       facilities_[name] = facility.GetOID();
     }
-    for (const char* setting :
-         {kAllowsPrivate, kAllowsRepeatedBookings, kShowsGroups, kProtectsEvents}) {
-      GetCalendarRoot().SetPropertyLong(setting, 1);
-    }
-    GetCalendarRoot().SetPropertyLong(kTimeUnit, 30);
+    GetCalendarRoot().SetPropertyLong(kProtectsEvents, 1);
     for (const Menu& menu : kMenus) AddEventMenu(company_.Text(menu.name), menu.color);
 
     AddHoliday(company_.Day(5), company_.Text("創立記念日"));

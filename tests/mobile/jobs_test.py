@@ -47,7 +47,7 @@ class JobsTest(unittest.TestCase):
                 ('set ID = Job.AddDatabase("備品")\n% Job.AddField(ID, "Type", "CheckBoxList", "Name", "色", "Options", "赤")\n'
                  '% Job.AddRecord(ID, "色", "赤,緑")', 10201, "正しくありません"),
                 *((f"Job.Delete{what}(99)", 501, "見つかりません")
-                  for what in ("MailServer", "Filter", "Forwarding", "Facility", "EventMenu")),
+                  for what in ("MailServer", "Filter", "Forwarding", "Facility", "EventMenu", "ReportItem")),
                 ('Job.User("nobody")', 501, "見つかりません"), ("Job.Adduser2()", 501, "見つかりません")):
             answer = self.run_job(f'% set Calendar.Advance = 5\n% Job.AddGroup("Name", "開発部")\n% Job.ActAs(Job.User("taro"))\n% {refused}\n')
             self.assertTrue(answer.startswith(f"Error : {code}\n"), answer)
@@ -76,6 +76,7 @@ class JobsTest(unittest.TestCase):
                 ('POP3EncryptionType: "SSL"', "mail_server", "Name=社内", "POP3EncryptionType=SSL"),
                 ('"20MB"', "mail_limits", "Receive=10", "Send=20MB"),
                 ('"on"', "receive_mail", "On=on"),
+                ('""', "file", "Account=taro", "Name=規程.txt"),
                 ('AvailableWorkFlowMail: "off"', "system_mail", "Requests=off"),
                 ('a group "営業部"', "group", "Name=営業部"),
                 ('"開発部"', "join", "Account=taro", "Group=開発部")):
@@ -167,6 +168,14 @@ class JobsTest(unittest.TestCase):
         self.assertIsNone(job.poll())
         self.assertEqual(job.communicate("second-password\n")[0], "")
         sites.Phone(self.site).log_in("taro", "second-password")
+
+    def test_a_changed_item_of_reports_keeps_what_is_not_named(self):
+        item = self.manage("report_item", "Name=区分", "Type=Select", "Necessary=1", "Menu=商談\n訪問").strip()
+        self.assertEqual(self.run_job(f'% Job.ChangeReportItem({item}, "Name", "種類")\n'), "")
+        show = "% for Item in Report.Form.Items\n{{ Item.Name }} {{ Item.Necessary }}\n%   for Choice in Item.Menu\n- {{ Choice }}\n%   end\n% end"
+        self.assertEqual(self.run_job(show), "内容 \n種類 1\n- 商談\n- 訪問\n")
+        self.run_job(f"% Job.DeleteReportItem({item})\n")
+        self.assertEqual(self.run_job(show), "内容 \n")
 
     def test_phones_do_not_reach_the_operations(self):
         (self.site.path / "xn5/page/mobile/try.html").write_text('{{ Job.AddGroup("Name", "開発部") }}')

@@ -6,9 +6,11 @@
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_keys.h"
+#include "foundation/values/properties.h"
 
 namespace {
 
+constexpr char kLegalForm[] = "PrefixSuffix";
 // From a full-width letter or digit to its ASCII form.
 constexpr int kFullWidthOffset = U'Ａ' - 'A';
 
@@ -39,7 +41,7 @@ HString CutSuffix(const HString& name, const HString& word) {
 }
 
 HString CutLegalForm(const HString& name, const HProperties& words) {
-  for (const HValue& value : address::ListArguments(words, "PrefixSuffix")) {
+  for (const HValue& value : address::ListArguments(words, kLegalForm)) {
     const HString word = value.GetString();
     const bool begins = name.View().starts_with(word.View());
     if (!begins && !name.View().ends_with(word.View())) continue;
@@ -64,6 +66,10 @@ bool AddressLogic::MakeNameKey(const HString& name, const HProperties& words, bo
                                HString& key) {
   key = CutLeadingWord(CutLegalForm(fold ? Fold(name) : name, words), words);
   return !key.IsEmpty();
+}
+
+void AddressLogic::AddLegalForms(HProperties& words) {
+  for (const char* form : {"株式会社", "有限会社", "合同会社"}) words.Add(kLegalForm)->value = form;
 }
 
 bool AddressLogic::MakeReadingKey(const HString& reading, HString& key) {

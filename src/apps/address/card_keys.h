@@ -12,6 +12,9 @@ namespace AddressLogic {
 // With `fold`, Latin letters are small, and they, digits and spaces are narrow. False when nothing
 // is left.
 bool MakeNameKey(const HString& name, const HProperties& words, bool fold, HString& key);
+// Adds the legal forms that this system leaves out to the words "PrefixSuffix". Who files a company
+// and who looks for it must do so alike.
+void AddLegalForms(HProperties& words);
 
 // The sort key of a reading; false when it is empty.
 bool MakeReadingKey(const HString& reading, HString& key);

@@ -4,6 +4,7 @@
 #include "apps/projects/notices.h"
 #include "apps/projects/objects/lists.h"
 #include "apps/projects/objects/nodes.h"
+#include "apps/projects/rights.h"
 #include "apps/projects/store.h"
 #include "objectdb/model/class_registry.h"
 #include "system/system_hooks.h"
@@ -19,7 +20,10 @@ void RegisterProjects() {
       .add_history = AddProjectHistory,
   };
   SystemHooks& hooks = GetSystemHooks();
-  hooks.set_up_installation.push_back([] { HProjectLogic::GetProjectList(); });
+  hooks.set_up_installation.push_back([] {
+    HProjectLogic::GetProjectList();
+    projects::GetRoot().SetProperty(projects::kAllowsPrivate, 1);
+  });
   hooks.upgrade_steps.push_back({.name = "ConvertProjectCommentFiles",
                                  .below_scheme = kSchemeOfFileLists,
                                  .run = HProjectLogic::ConvertFollowAttachFiles});

@@ -19,7 +19,7 @@ bool IsCreatorOrMember(HProject& project, uint32_t user_id) {
 
 namespace HProjectLogic {
 
-bool IsPrivateAccessEnabled() { return HasValue(GetRoot(), "Access"); }
+bool IsPrivateAccessEnabled() { return HasValue(GetRoot(), kAllowsPrivate); }
 
 bool IsProjectMember(uint32_t project_id, uint32_t user_id) {
   // The user's side of the relation: a list of projects asks about one user again and again.

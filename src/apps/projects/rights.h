@@ -29,6 +29,9 @@ bool CanWorkOnTask(uint32_t project_id, uint32_t task_id);
 
 namespace projects {
 
+// A property of the store's root: projects can be private.
+inline constexpr char kAllowsPrivate[] = "Access";
+
 // Each includes the right to read, so that a private project whose leader is gone does not fall to
 // strangers.
 enum class Right { kRead, kModify, kManage };

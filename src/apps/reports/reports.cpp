@@ -16,10 +16,20 @@
 
 namespace {
 
-void MakeEmptyStore() {
+// Reports can tell what happened from the beginning.
+void AddTextItem() {
+  HProperties fields;
+  fields.SetValue("Name", "内容");
+  fields.SetValue("Type", "Text");
+  fields.SetValue("Cols", 40);
+  fields.SetValue("Rows", 5);
+  HReportLogic::AddFormItem(fields);
+}
+
+void SetUpInstallation() {
   HReportLogic::GetReports();
   HReportLogic::GetReportCalendar();
-  HReportLogic::GetFormItems();
+  AddTextItem();
   HReportLogic::GetQueries();
 }
 
@@ -40,7 +50,7 @@ void RegisterReports() {
   };
   schedule::SetNoEventHook(HReportLogic::SetNoEvent);
   SystemHooks& hooks = GetSystemHooks();
-  hooks.set_up_installation.push_back(MakeEmptyStore);
+  hooks.set_up_installation.push_back(SetUpInstallation);
   hooks.request_draft_expired.push_back(RemoveFilesOfExpiredDraft);
   hooks.upgrade_steps.push_back({.name = "ConvertReportCommentFiles",
                                  .below_scheme = kSchemeOfFileLists,

@@ -16,9 +16,12 @@ namespace {
 void SetUpInstallation() {
   CalendarLogic::GetSharedCalendarMap();
   CalendarLogic::GetFacilities();
-  for (const char* setting : {schedule::kAllowsPrivate, schedule::kShowsGroups}) {
-    CalendarLogic::GetCalendarRoot().SetPropertyLong(setting, 1);
+  HTarget& settings = CalendarLogic::GetCalendarRoot();
+  for (const char* setting :
+       {schedule::kAllowsPrivate, schedule::kShowsGroups, schedule::kAllowsRepeatedBookings}) {
+    settings.SetPropertyLong(setting, 1);
   }
+  settings.SetPropertyLong(schedule::kTimeUnit, 30);
 }
 
 // An installation may have the new menu already, although its scheme is an older one.

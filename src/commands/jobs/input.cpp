@@ -17,6 +17,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "server/system.h"
+#include "server/uploads.h"
 #include "system/general_system.h"
 #include "system/smart_logic.h"
 
@@ -160,6 +161,12 @@ HProperties ReadForm(const HArgs& arguments, int32_t first) {
   return form;
 }
 
+void KeepStored(HProperties& form, HObject& stored, std::initializer_list<const char*> names) {
+  for (const char* name : names) {
+    if (!form.Find(name)) form.SetValue(name, stored.GetProperty(name));
+  }
+}
+
 std::vector<HString> ReadCells(const HValue& row) {
   std::vector<HString> cells;
   const HVector* values = AsVector(row.GetObject());
@@ -222,6 +229,18 @@ void ForEachRow(const HValue& table, void (*work)(const HValue& row)) {
       fail(error.GetCode(), "");
     }
   }
+}
+
+HFileItem& ReadUpload(const HString& file_name) {
+  const std::string& bytes = ReadOnce(platform::ReadStandardInput);
+  if (bytes.empty()) throw HServerException(kErrorBlankText);
+  if (bytes.size() > INT32_MAX) throw HServerException(kErrorBadValue);
+  HMultiPart& uploads = HMultiPart::GetInstance();
+  HFileItem& upload = uploads.AddFile("File", "", "");
+  upload.SetFileName(file_name);
+  upload.Append(bytes);
+  uploads.FinishFile();
+  return upload;
 }
 
 HValue ListRest(const HArgs& arguments) {

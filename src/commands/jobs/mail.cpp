@@ -35,13 +35,6 @@ constexpr Named<int32_t> kNotices[] = {{"AvailableRedizarForward", kSwitch},
                                        {"AvailableScheduleMail", kSwitch},
                                        {"AvailableWorkFlowMail", kSwitch}};
 
-// What a change does not name stays as it is stored.
-void KeepStored(HProperties& form, HObject& stored, std::initializer_list<const char*> names) {
-  for (const char* name : names) {
-    if (!form.Find(name)) form.SetValue(name, stored.GetProperty(name));
-  }
-}
-
 void KeepServer(HProperties& form, HObject& stored) {
   KeepStored(
       form, stored,

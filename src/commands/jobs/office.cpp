@@ -1,6 +1,10 @@
+#include "apps/address/card_keys.h"
 #include "apps/address/editing/import_rows.h"
 #include "apps/files/folders.h"
+#include "apps/files/new_files.h"
+#include "apps/messages/board/boxes.h"
 #include "apps/messages/board/categories.h"
+#include "apps/reports/form.h"
 #include "apps/schedule/events/event_menus.h"
 #include "apps/schedule/holidays.h"
 #include "apps/schedule/members.h"
@@ -35,9 +39,11 @@ HValue RequireDone(int32_t code) {
   return HValue();
 }
 
+// Companies are filed, and found again, without their legal forms.
 template <int32_t (*kImport)(const HStringList& row, const HProperties* options)>
-HValue ImportRow(const HArgs& arguments) {
-  const HProperties options = ReadForm(arguments, 1);
+HValue ImportCard(const HArgs& arguments) {
+  HProperties options = ReadForm(arguments, 1);
+  AddressLogic::AddLegalForms(options);
   return RequireDone(kImport(ReadRow(arguments[0]), &options));
 }
 
@@ -62,6 +68,24 @@ HValue DeleteHoliday(const HArgs& arguments) {
   const HDate usual = ReadHolidayOptions(arguments).GetValue("Date").GetDate();
   return RequireRemoved(CalendarLogic::RemoveHoliday(
       CalendarLogic::ReadHoliday(arguments[0].GetString(), usual.year)));
+}
+
+constexpr Named<int32_t> kReportItem[] = {
+    {"Name", kAnyText},     {"Type", kAnyText}, {"Disable", kSwitch}, {"Default", kAnyText},
+    {"Necessary", kSwitch}, {"Cols", 1000},     {"Rows", 1000},       {"Menu", kAnyText}};
+
+HValue ChangeReportItem(const HArgs& arguments) {
+  const uint32_t id = ReadId(arguments[0]);
+  HObject& item = Require(HReportLogic::GetFormItems().GetByOID(id));
+  HProperties form = ReadForm(arguments, 1, {kReportItem});
+  KeepStored(form, item, {"Name", "Disable", "Default", "Necessary", "Cols", "Rows"});
+  if (!form.Find("Menu")) {
+    HString lines;
+    for (const HString& choice : ReadCells(HValue(item.GetObject("Menu")))) lines += choice + "\n";
+    form.SetValue("Menu", lines);
+  }
+  HReportLogic::ModifyFormItem(id, form);
+  return HValue();
 }
 
 // By his account, or else by his id. 0 is a place that whoever sends the request fills.
@@ -148,6 +172,14 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        return HValue();
      }},
 
+    // category, and who reads it (10), comments (20) and posts (30): a form with "All", "User" and
+    // ids
+    {"SetCategoryAccess",
+     [](const HArgs& arguments) {
+       StoreBulletinBoxOrCategoryAccess(0, ReadId(arguments[0]), ReadForm(arguments, 1));
+       return HValue();
+     }},
+
     // Shared folders: name, memo and parent, 0 for the root; answers the id
     {"AddFolder",
      [](const HArgs& arguments) {
@@ -161,9 +193,35 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        return HValue();
      }},
 
-    // A row, and the options of apps/address/editing/import_rows.h.
-    {"ImportPerson", ImportRow<AddressLogic::ImportPersonRow>},
-    {"ImportCompany", ImportRow<AddressLogic::ImportCompanyRow>},
+    // folder, file name; it is added by the user that the job acts as, from the standard input.
+    // Answers the id.
+    {"AddFile",
+     [](const HArgs& arguments) {
+       const auto folder = static_cast<uint32_t>(ReadNumber(arguments[0], kAnyId));
+       return HValue(CabinetAddUploadedFile({}, ReadUpload(arguments[1].GetString()), folder));
+     }},
+
+    // A row, and the options of apps/address/editing/import_rows.h. The user that the job acts as
+    // enters the cards.
+    {"ImportPerson", ImportCard<AddressLogic::ImportPersonRow>},
+    {"ImportCompany", ImportCard<AddressLogic::ImportCompanyRow>},
+
+    // The form that all reports have. An item is a form as apps/reports/form.h tells, also with the
+    // "Type"; its "Menu" has a choice on each line. Answers the id.
+    {"AddReportItem",
+     [](const HArgs& arguments) {
+       return HValue(HReportLogic::AddFormItem(ReadForm(arguments, 0, {kReportItem})));
+     }},
+    // item, and such a form; the type stays, and so does what the form does not name
+    {"ChangeReportItem", ChangeReportItem},
+    // item; its files go with it
+    {"DeleteReportItem",
+     [](const HArgs& arguments) {
+       const uint32_t id = ReadId(arguments[0]);
+       const bool is_there = HReportLogic::GetFormItems().ContainsOID(id);
+       HReportLogic::RemoveFormItem(id);
+       return RequireRemoved(is_there);
+     }},
 
     // A form for requests from rows, each a block of the format in apps/workflow/forms/import.h.
     // Answers the id.

@@ -32,8 +32,8 @@ TEST_F(ReportImport, ALineBecomesAReportOfItsAuthor) {
   site.Post("taro", [] { SetFormBuiltInItem("Partner", reports::ItemUse::kDisabled); });
 
   ASSERT_EQ(Import({" Visit ", "TARO", "Sales", "2024/5/1 9:30", code + "/any; Nameless",
-                    "hanako; Stranger", "2024/4/30", "10:00", "11:00", "one", "two", "yes",
-                    "jiro;nobody"}),
+                    "hanako; Stranger", "2024/4/30", "10:00", "11:00", "A text", "one", "two",
+                    "yes", "jiro;nobody"}),
             0);
   site.Get("taro", [&] {
     HReport& report = RequireClass<HReport>(GetReports().GetIterator()->Next());
