@@ -226,7 +226,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // A form for requests from rows, each a block of the format in apps/workflow/forms/import.h.
     // Answers the id.
     {"AddForm", AddForm},
-    // form; it is only withdrawn once it has requests. The job must act as a manager of forms.
+    // form; it is only withdrawn once it has requests. The job must act as a manager of forms
+    // ("ActAs").
     {"DeleteForm",
      [](const HArgs& arguments) { return HValue(WorkFlowDeleteForm(ReadId(arguments[0]))); }},
     // user: one more, in every folder of forms
