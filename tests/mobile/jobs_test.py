@@ -91,6 +91,7 @@ class JobsTest(unittest.TestCase):
                 (f'"{database}a"', "Name,Type\n品名,String\n", "fields", f"Database={database}a"),
                 (f'"{taro}番"', f"Name,Type,UID\n担当,User,{taro}番\n", "fields", f"Database={database}"),
                 ('row 2: Necessary: "はい"', "Name,Type,Necessary\n品名,String,はい\n", "fields", f"Database={database}"),
+                ("manage/form", "Tarvex Plexon WorkFlow 9\n", "form"), ("no password", "\n", "password", "Account=taro"),
                 ('row 4: no user "hanako"', FORM.format("hanako"), "form"),
                 ('row 4: no user "99"', FORM.format("99"), "form"),
                 ("row 2", "taro,taro@aoba.example,taro,secret\njiro,jiro@aoba.example,jiro,secret\n", "mail_accounts", f"MailServer={server}"),

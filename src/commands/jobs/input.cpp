@@ -254,6 +254,6 @@ HValue ListRest(const HArgs& arguments) {
 
 HValue ReadSecret(const HArgs&) {
   const HString secret = Decode(ReadOnce(platform::ReadHiddenLine));
-  if (secret.IsEmpty()) throw HServerException(kErrorBlankText);
+  if (secret.IsEmpty()) throw PageError(kErrorBlankText, "no password in the standard input");
   return secret;
 }

@@ -16,6 +16,7 @@
 #include "apps/workflow/store.h"
 #include "commands/jobs/input.h"
 #include "commands/jobs/job_command.h"
+#include "objectdb/model/property_text.h"
 #include "objectdb/model/target.h"
 #include "script/page_error.h"
 #include "server/arguments.h"
@@ -104,6 +105,8 @@ HValue AddForm(const HArgs& arguments) {
   ForEachRow(arguments[0], [](const HValue& row) {
     RequireDone(WorkFlowImportBlock(ReadCells(row), ReadApprover));
   });
+  // The table was empty, or ended early.
+  RequireNonBlankText(GetText(WorkFlowGetForm(id), "Name"));
   return id;
 }
 
