@@ -270,11 +270,14 @@ class FirstMonthTest(unittest.TestCase):
         jiro = self.jiro
         jiro.open("db/folder")
         jiro.follow("備品台帳")
-        jiro.follow("ノートPC")
+        self.assertIn("管理者 鈴木 次郎 点検済み はい", jiro.follow("ノートPC").text)
         jiro.submit("編集する")
-        goods = next(name for name in jiro.page.forms[0].text_names if name.isdigit())
-        jiro.submit("Save", {goods: "プロジェクター"})
-        self.assertIn("プロジェクター", jiro.page.text)
+        form = jiro.page.forms[0]
+        goods = next(name for name in form.text_names if name.isdigit())
+        keeper = next(name for name, choices in form.choices.items() if "新人 一郎" in choices)
+        jiro.submit("Save", {goods: "プロジェクター", keeper: Label("新人")})
+        for value in "プロジェクター", "新人 一郎":
+            self.assertIn(value, jiro.page.text)
 
 
 class UpkeepTest(unittest.TestCase):
