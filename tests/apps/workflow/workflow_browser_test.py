@@ -6,6 +6,7 @@ import unittest
 
 import sites
 from browser import FEATURE_PHONE, SMARTPHONE, BrowserTest
+from sites import Label
 
 
 class WorkFlowTest(BrowserTest):
@@ -95,15 +96,33 @@ class PagesTest(unittest.TestCase):
         self.assertRegex(self.misaki.submit("Send").text, "申請しました.*福岡")
         self.assertNotIn("札幌", self.misaki.page.text)
 
+    def open_work(self, account):
+        phone = self.phone(account)
+        phone.open("workflow/index")
+        phone.follow("札幌")
+        return phone
+
     def test_a_comment_outlives_the_turn_of_its_writer(self):
         self.compose("札幌")
         self.misaki.submit("Send")
-        taro, other_tab = self.phone("taro"), self.phone("taro")
-        for phone in taro, other_tab:
-            phone.open("workflow/index")
-            phone.follow("札幌")
-        other_tab.submit("Approve")
-        self.assertRegex(taro.submit("SentBack", Comment="日程は？").text, "処理していません.*日程は？")
+        replaced = self.open_work("taro")
+        self.misaki.follow("札幌")
+        self.misaki.follow("経路を変更")
+        self.misaki.follow("山田 太郎")
+        self.misaki.submit("Save", NewUser=Label("高橋"))
+        replaced.submit("SentBack", Comment="日程は？")
+        self.assertIn("日程は？", replaced.submit("Again").text)
+
+        outrun = self.open_work("misaki")
+        self.open_work("misaki").submit("Approve")
+        self.assertRegex(outrun.submit("SentBack", Comment="予算は？").text, "処理していません.*予算は？")
+
+        self.misaki.follow("経路を変更")
+        self.misaki.follow("佐藤 花子")
+        self.open_work("jiro").submit("Approve")
+        self.open_work("hanako").submit("Confirm")
+        self.misaki.submit("Save", NewUser=Label("山田"), Comment="急ぎます")
+        self.assertRegex(self.misaki.submit("Again").text, "経路は変更できません.*急ぎます")
 
     def test_a_request_can_name_a_date_of_birth(self):
         for model in sites.SMARTPHONE, sites.FEATURE_PHONE:
