@@ -21,6 +21,7 @@
 #include "server/arguments.h"
 #include "server/named_objects.h"
 #include "server/sent_arguments.h"
+#include "server/system.h"
 #include "system/login_user.h"
 
 using namespace schedule;
@@ -290,6 +291,12 @@ HValue SetEventReadTime(const HArgs& arguments) {
   return HValue();
 }
 
+HValue IsOver(const HArgs& arguments) {
+  const auto* event = dynamic_cast<const HCalendarWrapper*>(arguments[0].GetObject());
+  const HDateTime now = GetCurrentSystem().GetRequestDateTime();
+  return TrueOrEmpty(event && event->GetTimes() && CalendarLogic::IsOver(*event->GetTimes(), now));
+}
+
 HValue GetCurrentEvent(const HArgs& arguments) {
   if (arguments.GetCount() < 6) return HValue();
   // The answer's "Time" also tells until when.
@@ -353,6 +360,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"NotifyRead", NotifyRead},
     {"UpdateAccessTime", UpdateAccessTime},
     {"SetEventReadTime", SetEventReadTime},
+    {"IsOver", IsOver},
     {"GetCurrentEvent", GetCurrentEvent},
     {"GetCurrentStatus", GetStatus<CalendarLogic::GetTimeCardStatus>},
     {"GetSyncData", GetStatus<CalendarLogic::GetPresenceStatus>},

@@ -18,8 +18,8 @@
 //   Delete()                  with "RP" the days of a series that "Apply" names: for everybody
 //                             ("Member" is "All") or for the login user ("Single"). With
 //                             "Temporary" the candidate that "Apply" names, or all
-//   GetDraftDay()             the first day of the draft; of a series that is changed for one day
-//                             or from a day on, that day
+//   GetDraftDay()             the first day on which the draft takes place; of a series that is
+//                             changed for one day or from a day on, not before that day
 //   ClashesWithDraft(event)   whether one of that day takes place at the same time. The event that
 //                             the draft is to replace ("EID") never does
 //   FixTempEvent()            fixes the first candidate for whose id "TempFixID" is sent, else the
@@ -45,6 +45,7 @@
 //   GetNotifyID(date, id), NotifyRead(id), UpdateAccessTime() with "NID"
 //   SetEventReadTime(date, id)
 //
+//   IsOver(event)             whether one of today has ended
 //   GetCurrentEvent(user, date, time, no_private, untimed, banners)
 //   GetCurrentStatus(user), GetSyncData(user), ClearSyncData(user)
 //   SetContactMemo()          "UID", "Place", "Detail", "Memo"

@@ -4,6 +4,7 @@
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/split_family.h"
+#include "apps/schedule/events/splitting.h"
 #include "apps/schedule/limits.h"
 #include "script/script.h"
 #include "server/arguments.h"
@@ -156,10 +157,12 @@ bool CalendarDraft::IsBanner() const { return fields_.GetProperty("Banner").GetL
 bool CalendarDraft::IsSeries() const { return !fields_.GetProperty("Type").IsEmpty(); }
 
 HDate CalendarDraft::GetFirstDay() const {
-  const HString apply = fields_.GetProperty("Apply").GetString();
-  const bool keeps_earlier_days =
-      IsSeries() && (IsSameName(apply.View(), "this") || IsSameName(apply.View(), "after"));
-  return fields_.GetProperty(keeps_earlier_days ? "ApplyDate" : "SetDate").GetDate();
+  const ApplyMode mode = CalendarLogic::ParseApplyMode(fields_.GetProperty("Apply").GetString());
+  const bool keeps_earlier_days = IsSeries() && mode != ApplyMode::kAll;
+  const HDate day = fields_.GetProperty(keeps_earlier_days ? "ApplyDate" : "SetDate").GetDate();
+  if (!IsSeries() || mode == ApplyMode::kThisDay) return day;
+  const HDate first_day = FindFirstDay(EventFields::OfDraft(*this).GetSeriesTimes(day));
+  return first_day.IsValid() ? first_day : day;
 }
 
 Members CalendarDraft::GetMembers() const {

@@ -38,8 +38,8 @@ class CalendarDraft {
 
   bool IsBanner() const;
   bool IsSeries() const;
-  // The first day on which the event will take place anew: of a series that is changed for one day
-  // or from a day on, that day.
+  // The first day on which the event will take place anew. A series that is changed for one day or
+  // from a day on keeps the days before.
   HDate GetFirstDay() const;
   HObject& GetFields() const { return fields_; }
   schedule::Members GetMembers() const;

@@ -78,6 +78,7 @@ TEST_F(CalendarCommand, EntersEachKindFromTheDraft) {
   site.Post("taro", [] { Set(kShowsGroups, 1); });
   Draft("FSH", "out=" + Text(room));
   Draft("RP", "SetDate=da.2024.5.1&Type=WEEK&Week=2ndweek&WDay=2&Day=9&Limit=0&LimitDate=x");
+  EXPECT_EQ(Call("taro", "GetDraftDay", ""), HValue(May(14)));
   EXPECT_EQ(Describe(Call("taro", "Entry", "")),
             "毎月 第２ 火曜日（終日） Meet:plan group ken taro");
 
@@ -154,6 +155,39 @@ TEST_F(CalendarCommand, MarksTheNoticesThatTheDesktopLeft) {
     EXPECT_EQ(GetNoticeReadTime(notices[2]), GetNow());
     EXPECT_EQ(GetNoticeReadTime(notices[1]), HValue());
   });
+}
+
+using SchedulePages = ScheduleTest;
+
+TEST_F(SchedulePages, TheStartPageBeginsWithWhatIsNotOver) {
+  for (int32_t hour = 8; hour < 14; ++hour) {
+    Enter("taro", "call", At(May(1), {hour, 0}, {hour + 1, 0}), {{taro}});
+  }
+  Enter("taro", "visit", At(May(1), {16, 0}), {{taro}});
+  Phone phone(site);
+  site.SetTime({2024, 5, 1, 14, 30});
+  const Answer afternoon = phone.LogIn("taro");
+  EXPECT_TRUE(afternoon.Shows("visit") && afternoon.Shows("今日のほかの予定"));
+  EXPECT_FALSE(afternoon.Shows("call"));
+  site.SetTime({2024, 5, 1, 20, 0});
+  const Answer evening = phone.Get("p=i");
+  EXPECT_TRUE(evening.Shows("終わった予定") && evening.Shows("7件"));
+}
+
+TEST_F(SchedulePages, TheStartPageCountsNoNewsOfWhatIsGone) {
+  site.Post("hanako",
+            [&] { GetOrCreateChild(GetUserObject(hanako), "Notify").SetProperty("Entry", 1); });
+  const uint32_t id = Enter("taro", "talk", At(May(2)), {{taro, hanako}});
+  site.Post("taro", [&] { DeleteEvent(May(2), id); });
+  EXPECT_FALSE(Phone(site).LogIn("hanako").Shows("予定の更新通知"));
+}
+
+TEST_F(SchedulePages, GroupsAreCountedApartFromPeople) {
+  site.Post("taro", [] { Set(kShowsGroups, 1); });
+  Enter("taro", "training", At(May(1)), {{taro, sales}});
+  Phone phone(site);
+  phone.LogIn("taro");
+  EXPECT_TRUE(phone.Get("p=schedule/day").Shows("1名・1グループ"));
 }
 
 using Rights = ScheduleTest;

@@ -106,16 +106,20 @@ void CheckEndTimeGiven(const EventTimes& when) {
   }
 }
 
-void CheckTakesPlace(const EventTimes& series) {
+HDate FindFirstDay(const EventTimes& series) {
   // No rule leaves out more days than two months have.
   constexpr int32_t kLongestGap = 62;
   const HDate first = series.GetFirstDay();
-  const HDate last = std::min(series.GetLastDay(), DaysLater(first, kLongestGap));
-  if (!first.IsValid() || first > last) throw HServerException(kErrorBadDate);
-  for (const HDate day : Days(first, last)) {
-    if (series.OccursOn(day, nullptr)) return;
+  for (const HDate day : Days(first, DaysLater(first, kLongestGap))) {
+    if (series.OccursOn(day, nullptr)) return day;
   }
-  throw HServerException(kErrorBadRepeatDay);
+  return {};
+}
+
+void CheckTakesPlace(const EventTimes& series) {
+  const HDate first = series.GetFirstDay();
+  if (!first.IsValid() || first > series.GetLastDay()) throw HServerException(kErrorBadDate);
+  if (!FindFirstDay(series).IsValid()) throw HServerException(kErrorBadRepeatDay);
 }
 
 }  // namespace schedule

@@ -59,6 +59,8 @@ void StoreEventMembers(HCalendarEvent& event, const EventContent& content, bool 
 void CheckBookingAhead(const EventTimes& when, const Members& members);
 void CheckRepeatedBooking(const HDate& last_day, const Members& members);
 void CheckEndTimeGiven(const EventTimes& when);
+// The first day on which the rule of a series lets it take place; unset without one.
+HDate FindFirstDay(const EventTimes& series);
 // HServerException 10410 for a series without a day, which nobody would ever find again to change
 // or delete it; 10401 for one that ends before it begins.
 void CheckTakesPlace(const EventTimes& series);

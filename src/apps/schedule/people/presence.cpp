@@ -23,14 +23,16 @@ void StorePlace(uint32_t user_id, const HString& place, const HString& detail) {
   where.SetProperty("MTime", GetNow());
 }
 
+HDateTime GetEndOn(const HDate& day, const EventTimes& times) {
+  const HDateTime end = times.GetEndOn(day);
+  if (end.IsTimeValid()) return end;
+  const HDateTime start = times.GetStartOn(day);
+  const int32_t unit = std::clamp(GetSetting(kTimeUnit), 0, kMinutesPerDay);
+  return {start.date, FromMinutes(ToMinutes(start.time) + unit)};
+}
+
 bool IsGoingOn(const HCalendarItem& entry, const HDateTime& moment) {
-  const HDateTime start = entry.GetStartOn(moment.date);
-  HDateTime end = entry.GetEndOn(moment.date);
-  if (!end.IsTimeValid()) {
-    const int32_t unit = std::clamp(GetSetting(kTimeUnit), 0, kMinutesPerDay);
-    end = {start.date, FromMinutes(ToMinutes(start.time) + unit)};
-  }
-  return start <= moment && moment < end;
+  return entry.GetStartOn(moment.date) <= moment && moment < GetEndOn(moment.date, entry);
 }
 
 }  // namespace
@@ -72,6 +74,10 @@ HString GetStoredTimeCardStatus(HObject& personal_root) {
   if (!has("PIn")) return "Pre";
   if (has("POut")) return "Quit";
   return has("Out") && !has("In") ? "Out" : "Come";
+}
+
+bool IsOver(const EventTimes& times, const HDateTime& moment) {
+  return times.HasStartTime() && GetEndOn(moment.date, times) <= moment;
 }
 
 std::optional<ScheduledEvent> GetCurrentEvent(uint32_t user_id, const HDateTime& moment,

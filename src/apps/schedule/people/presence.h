@@ -40,8 +40,11 @@ void ClearPresenceStatus(uint32_t user_id);
 // The first of them by the time card in a personal store.
 HString GetStoredTimeCardStatus(HObject& personal_root);
 
-// The first of the user's events that has begun and not ended at that moment. One without an end
-// lasts for the setting "Unit". Nobody is asked whether the login user may see it.
+// Whether an event of that moment's day has ended. One without an end lasts for the setting "Unit",
+// and one without a start time all day.
+bool IsOver(const EventTimes& times, const HDateTime& moment);
+// The first of the user's events that has begun and not ended at that moment. Nobody is asked
+// whether the login user may see it.
 std::optional<ScheduledEvent> GetCurrentEvent(uint32_t user_id, const HDateTime& moment,
                                               const schedule::CurrentEventRule& rule);
 
