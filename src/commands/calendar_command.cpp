@@ -326,6 +326,10 @@ HValue SetContactMemo(const HArgs&) {
   return HValue();
 }
 
+HValue GetCallerTitle(const HArgs& arguments) {
+  return CalendarLogic::GetCallerTitle(arguments[0].GetString());
+}
+
 HValue EntryMemo(const HArgs&) {
   CalendarLogic::EntryMemo(GetSent("ID").GetDWord(), HCGIArgs::GetInstance());
   return HValue();
@@ -367,6 +371,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"ClearSyncData", ClearSyncData},
     {"SetContactMemo", SetContactMemo},
     {"EntryMemo", EntryMemo},
+    {"GetCallerTitle", GetCallerTitle},
 };
 
 }  // namespace

@@ -50,6 +50,7 @@
 //   GetCurrentStatus(user), GetSyncData(user), ClearSyncData(user)
 //   SetContactMemo()          "UID", "Place", "Detail", "Memo"
 //   EntryMemo()               for the user "ID"; see apps/schedule/people/phone_memos.h
+//   GetCallerTitle(name)      what is written behind it
 class HCalendarCommand : public HCommandBase {
  public:
   HCalendarCommand();

@@ -7,6 +7,7 @@
 #include "apps/schedule/exchange/vcalendar_writer.h"
 #include "apps/schedule/notices/event_mail.h"
 #include "apps/schedule/notices/read_marks.h"
+#include "apps/schedule/people/presence.h"
 #include "apps/schedule/schedule_test.h"
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
@@ -180,6 +181,19 @@ TEST_F(SchedulePages, TheStartPageCountsNoNewsOfWhatIsGone) {
   const uint32_t id = Enter("taro", "talk", At(May(2)), {{taro, hanako}});
   site.Post("taro", [&] { DeleteEvent(May(2), id); });
   EXPECT_FALSE(Phone(site).LogIn("hanako").Shows("予定の更新通知"));
+}
+
+TEST_F(SchedulePages, AnOlderPlaceHasItsDay) {
+  site.Post("hanako", [&] { SetContactMemo(hanako, {"out", "back at 17"}); });
+  Phone phone(site);
+  phone.LogIn("taro");
+  for (const std::string& page : Texts{"board&GID=0", "call&ID=" + Text(hanako)}) {
+    site.SetTime({2024, 5, 1, 20, 0});
+    const Answer today = phone.Get("p=schedule/" + page);
+    EXPECT_TRUE(today.Shows("out back at 17") && !today.Shows("17（"));
+    site.SetTime({2024, 6, 3, 8, 0});
+    EXPECT_TRUE(phone.Get("p=schedule/" + page).Shows("out back at 17（5/1）"));
+  }
 }
 
 TEST_F(SchedulePages, GroupsAreCountedApartFromPeople) {

@@ -1,10 +1,13 @@
 #include "apps/schedule/people/phone_memos.h"
 
+#include <algorithm>
 #include <limits>
+#include <string_view>
 
 #include "apps/mailer/settings.h"
 #include "apps/notify/alerts/mention_alerts.h"
 #include "apps/schedule/calendar/days.h"
+#include "foundation/text/text_keys.h"
 #include "foundation/values/vector.h"
 #include "objectdb/model/container_list.h"
 #include "script/script.h"
@@ -71,6 +74,12 @@ HString GetForwardAddress(HObject& user) {
   return HMailLogic::ResolveNotifyAddress(wish, user, keys).address;
 }
 
+constexpr std::string_view kTitles[] = {
+    "様",     "さま",   "さん",   "氏",   "殿",   "御中", "先生", "教授",  "社長",   "会長",
+    "部長",   "課長",   "係長",   "次長", "室長", "局長", "所長", "店長",  "院長",   "校長",
+    "園長",   "館長",   "班長",   "専務", "常務", "主任", "理事", "顧問",  "理事長", "事務長",
+    "工場長", "取締役", "監査役", "代表", "代理", "補佐", "担当", "担当者"};
+
 }  // namespace
 
 HObject* schedule::FindOwnMemo(uint32_t memo_id) {
@@ -95,6 +104,14 @@ uint32_t EntryMemo(uint32_t user_id, const HProperties& form) {
   PostMemoAlert(user_id, form, memo);
   ForwardMemo(user_id, form, memo);
   return memo.GetOID();
+}
+
+HString GetCallerTitle(const HString& name) {
+  HString caller = name;
+  TrimAllSpaces(caller, /*ideographic=*/true);
+  const bool has_title = std::ranges::any_of(
+      kTitles, [&](std::string_view title) { return caller.View().ends_with(title); });
+  return has_title ? "" : " 様";
 }
 
 MailTexts FormatMemoTexts(const HProperties& labels, HObject& memo, MemoForm form) {

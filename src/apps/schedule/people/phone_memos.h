@@ -33,6 +33,9 @@ namespace CalendarLogic {
 // id; 0 for an unknown user. HServerException 10102 when nobody is logged in.
 uint32_t EntryMemo(uint32_t user_id, const HProperties& form);
 
+// " 様" behind a caller's name, and nothing behind one that ends with a title, such as "小川部長".
+HString GetCallerTitle(const HString& name);
+
 // The steps of that. Mail never raises: it answers false.
 schedule::MailTexts FormatMemoTexts(const HProperties& labels, HObject& memo,
                                     schedule::MemoForm form);
