@@ -265,6 +265,10 @@ HValue HasUnreadNews(const HArgs& arguments) {
   return TrueOrEmpty(CalendarLogic::HasUnreadNews(arguments[0].GetDWord()));
 }
 
+HValue GoesOn(const HArgs& arguments) {
+  return TrueOrEmpty(CalendarLogic::GoesOn(arguments[0].GetDWord()));
+}
+
 HValue GetFollowNotifyList(const HArgs&) { return &CalendarLogic::GetFollowNotifyList(); }
 
 HValue ClearFollowNotify(const HArgs& arguments) {
@@ -354,6 +358,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"LocateEvent", FindDay<CalendarLogic::LocateEvent>},
     {"FollowEventLink", FindDay<CalendarLogic::FollowEventLink>},
     {"HasUnreadNews", HasUnreadNews},
+    {"GoesOn", GoesOn},
     {"ListSplitFamily", ListSplitFamily},
     {"GetDefaultLimitDate", GetDefaultLimitDate},
     {"IsValidDate", IsValidDate},

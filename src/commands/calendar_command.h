@@ -42,6 +42,7 @@
 //
 //   GetFollowNotifyList(), GetFollowNotifyID(date, id), ClearFollowNotify(id, date)
 //   HasUnreadNews(id)         other than of a deletion
+//   GoesOn(id)                whether the user still takes part in it: see notices/event_links.h
 //   GetNotifyID(date, id), NotifyRead(id), UpdateAccessTime() with "NID"
 //   SetEventReadTime(date, id)
 //

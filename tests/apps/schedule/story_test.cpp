@@ -68,6 +68,15 @@ class Story : public ScheduleTest {
     });
   }
 
+  // The event and the day to which a notice leads.
+  std::pair<uint32_t, HDate> FollowLink(const char* account, const HDate& day, uint32_t id) {
+    return Act(account, [&] {
+      const std::optional<ScheduledEvent> found = FollowEventLink(day, id);
+      EXPECT_EQ(Sent("FirstDate"), HValue(found->day));
+      return std::pair(found->GetId(), found->day);
+    });
+  }
+
   uint32_t Propose(const Members& members) {
     return Act("taro", [&] {
       SearchFreeTimes({May(2), May(4), FreeTimeSearch::kAllDays, 16, 17, 60, 60, members});
@@ -313,6 +322,8 @@ TEST_F(Story, WhoIsDroppedFromADayOfASeriesHearsOfIt) {
                       May(14));
   });
   EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync da.2024.5.13 taro"));
+  // The others still have that day.
+  EXPECT_EQ(FollowLink("hanako", May(13), id), std::pair(id, May(6)));
 }
 
 TEST_F(Story, ADayThatHasLeftItsSeriesIsFoundWhereItIsNow) {
@@ -362,41 +373,29 @@ TEST_F(Story, ADayThatHasLeftItsSeriesIsFoundWhereItIsNow) {
 TEST_F(Story, AnUnreadInvitationToASeriesOutlivesItsFirstDay) {
   const uint32_t series = Enter("taro", "sync", Every({Rule::kDaily}, May(2)), {{taro, hanako}});
   const uint32_t single = Comment("taro", May(2), series, "bring the plan");
-  Act("taro", [&] { DeleteEventOccurrences(May(4), series, ApplyMode::kThisDay); });
-  const auto news = {"event_entry sync da.2024.5.3 taro",
-                     "event_follow sync da.2024.5.2 taro bring the plan"};
-  EXPECT_THAT(News("hanako"), testing::ElementsAreArray(news));
-  const auto follow_link = [&](int32_t day) {
-    return Act("hanako", [&] {
-      const std::optional<ScheduledEvent> found = FollowEventLink(May(day), series);
-      EXPECT_EQ(Sent("FirstDate"), HValue(found->day));
-      return std::pair(found->GetId(), found->day);
-    });
-  };
-  EXPECT_EQ(follow_link(2), std::pair(series, May(2 + 1)));
-  EXPECT_EQ(Act("hanako",
-                [] {
-                  CountScheduleNotifications({NotificationCheck::kValidate});
-                  return Text(ListNewestNotifications().front()->GetProperty("Type"));
-                }),
-            "event_entry");
-
+  EXPECT_THAT(News("hanako"), ElementsAre("event_follow sync da.2024.5.2 taro bring the plan",
+                                          "event_entry sync da.2024.5.3 taro"));
+  EXPECT_EQ(FollowLink("hanako", May(2), series), std::pair(series, May(3)));
   Open("hanako", series);
-  EXPECT_EQ(follow_link(2), std::pair(single, May(2)));
-  EXPECT_EQ(follow_link(4), std::pair(series, May(3)));
+  EXPECT_EQ(FollowLink("hanako", May(2), series), std::pair(single, May(2)));
 }
 
-TEST_F(Story, AnUnreadInvitationHidesNoDeletionOnceOnlyPastDaysAreLeft) {
+TEST_F(Story, AnUnreadInvitationHidesNoDeletion) {
   const uint32_t series = Enter("taro", "sync", Every({Rule::kDaily}, May(2)), {{taro, hanako}});
-  EXPECT_THAT(News("hanako"), ElementsAre("event_entry sync da.2024.5.2 taro"));
-  const auto cut = [&](int32_t day) {
-    Act("taro", [&] { DeleteEventOccurrences(May(day), series, ApplyMode::kFromThisDay); });
+  const auto cut = [&](int32_t day, ApplyMode mode) {
+    Act("taro", [&] { DeleteEventOccurrences(May(day), series, mode); });
+    EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync " + Text(May(day)) + " taro"));
+    return Act("hanako", [&] {
+      CountScheduleNotifications({NotificationCheck::kValidate});
+      EXPECT_EQ(ListNewestNotifications().front()->GetProperty("Type"), "event_delete");
+      return GoesOn(series);
+    });
   };
-  cut(9);
-  EXPECT_THAT(News("hanako"), ElementsAre(testing::StartsWith("event_entry")));
-  site.SetTime({2024, 5, 5, 9, 0});
-  cut(5);
-  EXPECT_THAT(News("hanako"), ElementsAre("event_delete sync da.2024.5.5 taro"));
+  EXPECT_TRUE(cut(2, ApplyMode::kThisDay));
+  EXPECT_EQ(FollowLink("hanako", May(2), series), std::pair(series, May(3)));
+  EXPECT_TRUE(cut(5, ApplyMode::kFromThisDay));
+  EXPECT_TRUE(cut(4, ApplyMode::kThisDay));
+  EXPECT_FALSE(cut(3, ApplyMode::kThisDay));
 }
 
 TEST_F(Story, WhoeverIsToldOfAnEventHearsWhatHeMayKnow) {

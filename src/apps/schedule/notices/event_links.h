@@ -13,4 +13,8 @@ namespace CalendarLogic {
 // day becomes the argument "FirstDate". Nothing for an event that is gone or hidden from him.
 std::optional<ScheduledEvent> FollowEventLink(const HDate& day, uint32_t event_id);
 
+// Whether the event has a day left and the login user takes part in it. A notice of a deletion then
+// tells only of days of a series. It sets "FirstDate" too.
+bool GoesOn(uint32_t event_id);
+
 }  // namespace CalendarLogic

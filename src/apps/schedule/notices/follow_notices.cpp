@@ -242,12 +242,6 @@ bool HasUnreadNews(uint32_t event_id) {
   return notice && HCalendarFollowNotifyList::IsUnread(*notice) && !HasType(*notice, kDeleteType);
 }
 
-bool HasUnreadInvitation(uint32_t event_id) {
-  HCalendarEvent* event = HasUnreadNews(event_id) ? FindStoredEvent(event_id) : nullptr;
-  return event && event->HasUser(FindLoginId()) &&
-         HasType(*FindFollowNotice(event_id), kEntryType) && HasDayToCome(event_id);
-}
-
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare) {
   HObject* notice = spare.GetHead();
   if (!notice || !spare.RemoveHead()) return AddMember(items);
@@ -313,7 +307,7 @@ void RecordFixFollowNotice(const ReceivedAlert& alert) {
 }
 
 void RecordDeleteFollowNotice(const ReceivedAlert& alert) {
-  if (HasUnreadInvitation(alert.event_id) || !MakeWayFor(alert)) return;
+  if (!MakeWayFor(alert)) return;
   WriteChange(alert, alert.day, alert.time);
   RemoveEventReadTimes(alert.day, alert.event_id);
 }

@@ -50,9 +50,6 @@ void SkipFollowNotice(HObject& notice);
 
 // Whether the login user has not seen yet what a notice tells of the event, other than a deletion.
 bool HasUnreadNews(uint32_t event_id);
-// Whether he has not seen yet that he was invited to the event, which is still there. When days of
-// such a series are deleted, he need not hear of it.
-bool HasUnreadInvitation(uint32_t event_id);
 
 // A spare notice, or else a new one of the owning list.
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare);

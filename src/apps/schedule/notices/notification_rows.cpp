@@ -74,8 +74,8 @@ HNoticeHistory* AddMemo(HNoticeHistoryList& list, uint32_t memo_id) {
 }  // namespace
 
 bool IsScheduleNotificationValid(HObject& notification) {
+  if (HasType(notification, kDeleteType)) return true;
   const uint32_t event_id = GetId(notification, kNoticeEventId);
-  if (HasType(notification, kDeleteType)) return !CalendarLogic::HasUnreadInvitation(event_id);
   HCalendarEvent* event = CalendarLogic::FindStoredEvent(event_id);
   if (!event || CalendarLogicAccess::IsHiddenFrom(*event)) return false;
   if (HasType(notification, kFollowType)) {

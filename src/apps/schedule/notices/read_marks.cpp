@@ -164,11 +164,4 @@ std::optional<ScheduledEvent> FindEventFrom(const HDate& day, uint32_t event_id)
   return FindEventWithin(Days(day, DaysLater(day, kDaysToLookAhead)), event_id);
 }
 
-bool HasDayToCome(uint32_t event_id) {
-  const HDate today = GetToday();
-  if (FindEventFrom(today, event_id)) return true;
-  const std::optional<ScheduledEvent> event = CalendarLogic::FindEventById(event_id);
-  return event && event->entry.GetLastDay() > DaysLater(today, kDaysToLookAhead);
-}
-
 }  // namespace schedule

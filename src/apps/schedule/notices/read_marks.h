@@ -71,7 +71,5 @@ bool HasReadEventSince(uint32_t event_id, const HValue& time);
 void SetFirstDate(const HDate& day);
 // The event on that day or on the first of the next 61 that it has.
 std::optional<ScheduledEvent> FindEventFrom(const HDate& day, uint32_t event_id);
-// Whether the event still has a day from today on.
-bool HasDayToCome(uint32_t event_id);
 
 }  // namespace schedule
