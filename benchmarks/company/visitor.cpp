@@ -143,7 +143,7 @@ bool Visitor::Ask(const std::string& method, const std::string& target) {
   ++(method == "GET" ? reads_ : forms_);
   const int64_t start = platform::MonotonicNanoseconds();
   answer_ = servers_.Ask(number_, method,
-                         session_ + "&p=" + target + (method == "GET" ? "" : "&r=Plexon"));
+                         session_ + "&p=" + target + (method == "GET" ? "" : "&r=Plexon&_End=1"));
   visit_.exchanges.push_back({method + " " + target.substr(0, target.find('&')),
                               static_cast<double>(platform::MonotonicNanoseconds() - start) / 1e6,
                               Judge(method, answer_), answer_.error});

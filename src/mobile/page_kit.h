@@ -10,7 +10,8 @@
 //   WriteTarget(target)            writes a hidden field for each of its arguments
 //   IsSmart()                      whether the phone shows style sheets
 //   TakeBackReadModes()            lets a form write what its sender has marked for reading only
-//   BeginForm(), Shows(name)       names, once in each form, a box or button that may send nothing
+//   BeginForm(changes), EndForm()  around the fields of a form, which may change something
+//   Shows(name)                    names, once in each form, a box or button that may send nothing
 //
 //   Sent(name, fallback)           what the request carries under the name, else the fallback
 //   WriteOption(name, value, text, fallback)  an entry of a list, selected when the request carries
@@ -23,6 +24,7 @@
 //   AddSent(name, value)           adds a further value of the name to the request
 //   LongTitle()                    the name under which it carries a title of over 1,000 characters
 //   HasUpload(name)                whether the request has brought a file in that field
+//   IsWhole()                      whether the request's form had come to the phone with its end
 //   WriteSentForm()                writes hidden fields that send this request's form again
 //   LongTexts()                    the texts in it that nobody wants to type again
 //
@@ -35,6 +37,11 @@
 //   Stored(name, fallback)         the text that is stored for such a field
 //
 //   SetMainButton(name, text)      lets Enter press this button of it, whichever comes first
+//   ListedWord(picker)             the word that it is about to list, as "UIDWord" of the picker
+//   "UID" OnlySearches()                 whether a picker has to list such a word before a button
+//   counts HasWord(word, text, ...)       whether one of the texts holds it, however both are
+//   spaced; true
+//                                  for none
 //   KeepUpload(name, id)           does not return: the upload is that draft file now, and the page
 //                                  begins anew as if the form had sent its id under the name
 //   KeepUploads()                  the same for all uploads of the form, if there are any: the name is

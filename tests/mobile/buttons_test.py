@@ -100,6 +100,50 @@ class ButtonsTest(BrowserTest):
         self.taro.press_enter("Subject")
         self.assertShows(self.taro, "内容の確認")
 
+    def test_behind_a_name_that_is_looked_up_no_key_or_button_sends(self):
+        taro = self.taro
+        taro.open("messages/write")
+        taro.type(UIDWord="佐藤花子")
+        taro.press_enter("UIDWord")  # the subject, which the form needs, is still empty
+        taro.take_picture("buttons-search")
+        taro.tick("佐藤 花子")
+        taro.type(Subject="来客の件")
+        for name, act in ("佐藤花子", lambda: taro.press_enter("Subject")), ("田中　健", lambda: taro.press("Send")):
+            taro.type(UIDWord=name)
+            act()
+            self.assertShows(taro, "まだ保存も送信もしていません")
+        taro.tick("田中 健")
+        taro.press("Send")
+        taro.follow("来客の件")
+        for name in "佐藤 花子", "田中 健":
+            self.assertShows(taro, name)
+
+    def open_to_do(self):
+        self.taro.open("todos/list")
+        self.taro.follow("みなと商事")
+
+    def memo(self):
+        return self.taro.run("return document.querySelector('[name=Memo]').value")
+
+    def test_a_page_that_was_cut_off_stores_no_half_text(self):
+        taro = self.taro
+        self.open_to_do()
+        taro.run("""const request = new XMLHttpRequest(), end = '保守費用は';
+                    request.open('GET', location, false);
+                    request.send();
+                    const page = request.responseText;
+                    document.open();
+                    document.write(page.slice(0, page.indexOf(end) + end.length));
+                    document.close()""")
+        self.assertEqual(self.memo(), "保守費用は")
+        taro.type(Memo="保守費用は、先方の希望で別の見積書に分けます。")
+        taro.press_enter("Name")
+        self.assertShows(taro, "途中までしか読み込まれていなかった")
+        self.assertShows(taro, "先方の希望で")
+        taro.take_picture("buttons-cut-off")
+        taro.follow("画面を開き直す")
+        self.assertIn("保守費用は別紙にする。", self.memo())
+
     def test_a_missing_field_is_named(self):
         taro, misaki = self.taro, self.take_phone(FEATURE_PHONE, "misaki")
         taro.open("todos/edit")

@@ -4,6 +4,8 @@ import unittest
 
 from sites import FEATURE_PHONE, Installation, Label, Phone, Request
 
+END = ("_End", "1")  # the last field of every form that changes something
+
 PAGE = """% include "_kit"
 % Gate("Basic")
 % if Attaches("Files")
@@ -129,8 +131,9 @@ class PageKitTest(unittest.TestCase):
         self.assertEqual((len(everybody), len(set(everybody))), (60, 60))
         self.assertLess(len(phone.page.body), 12 * 1024)
         # Who has no box gets one by his name, and can be dropped.
-        phone.submit("Browse", UIDWord="Staff 59")
-        wanted = phone.page.forms[0].choices["UID"]["Staff 59"]
+        for word in "Staff 59", "staff59", "Staff　59":
+            phone.submit("Browse", UIDWord=word)
+            wanted = phone.page.forms[0].choices["UID"]["Staff 59"]
         phone.submit("Save", Title="bad", UID=[])
         phone.submit("Again")
         self.assertEqual(sorted(list_chosen()), sorted(set(everybody) - {wanted}))
@@ -158,13 +161,13 @@ class PageKitTest(unittest.TestCase):
     def test_a_change_needs_a_post_is_stored_whole_and_is_told_once(self):
         self.assertNotIn("Stored", self.phone.open("trial&Save=1&Title=link").text)
         for title, mode in ("one", ("r", "Calendar")), ("two", ("rall", "1")):
-            page = self.phone.send(Request("p=trial", (("Save", "1"), ("Title", title), mode)))
+            page = self.phone.send(Request("p=trial", (("Save", "1"), ("Title", title), mode, END)))
             self.assertIn("保存しました。 Stored " + title, page.text)
         self.assertNotIn("保存しました", self.phone.open("trial").text)
 
     def test_a_button_pressed_twice_acts_once_until_its_answer_is_shown(self):
         def press(title):
-            return Request("p=trial", (("r", "Plexon"), ("Save", "1"), ("Title", title)))
+            return Request("p=trial", (("r", "Plexon"), ("Save", "1"), ("Title", title), END))
 
         first, second = self.phone.ask(press("one")), self.phone.ask(press("one"))
         self.assertEqual(first.head["Location"], second.head["Location"])
@@ -175,7 +178,7 @@ class PageKitTest(unittest.TestCase):
 
     def test_a_link_decides_nothing_that_the_form_says(self):
         def send(address, **fields):
-            return self.phone.send(Request("p=trial&" + address, (("r", "Plexon"), *fields.items())))
+            return self.phone.send(Request("p=trial&" + address, (("r", "Plexon"), *fields.items(), END)))
 
         self.assertNotIn("Stored", send("Save=1&Title=link", Browse="1", Title="typed").text)
         for name in "Title", "Titl%65", "Titl%2565":
@@ -279,7 +282,7 @@ class PageKitTest(unittest.TestCase):
                 (10404, {}, "日時が足りません"),
                 (16307, {"7": "12,000", "RefusedField": "7"}, "コンマや単位を付けずに")):
             with self.subTest(code=code, fields=fields):
-                self.assertIn(answer, self.phone.send(Request(f"p=moments&Code={code}", tuple(fields.items()))).text)
+                self.assertIn(answer, self.phone.send(Request(f"p=moments&Code={code}", (*fields.items(), END))).text)
 
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):
@@ -349,7 +352,7 @@ class PageKitTest(unittest.TestCase):
         (self.pages / "alias.ini").write_text("[Page]\ntrHN=trial tID:ID\n")
         for query in "p=trHN&tID=9", "page=trHN&tID=9":
             self.assertTrue(self.phone.send(Request(query)).forms[0].action.endswith("p=trial&ID=9"), query)
-            sent = self.phone.send(Request(query, (("ID", "7"),)))
+            sent = self.phone.send(Request(query, (("ID", "7"), END)))
             self.assertTrue(sent.forms[0].action.endswith("p=trial&ID=7"), query)
 
 

@@ -68,9 +68,10 @@ RunningProgram Phone::Start(const std::string& method, const std::string& values
   const std::string query = AddSession(values);
   std::map<std::string, std::string> environment = MakeEnvironment(method);
   if (method == "POST") {
+    const std::string form = query + "&_End=1";  // the last field of a page's form
     environment["CONTENT_TYPE"] = "application/x-www-form-urlencoded";
-    environment["CONTENT_LENGTH"] = std::to_string(query.size());
-    return RunningProgram(words, environment, query);
+    environment["CONTENT_LENGTH"] = std::to_string(form.size());
+    return RunningProgram(words, environment, form);
   }
   environment["QUERY_STRING"] = query;
   return RunningProgram(words, environment, "");
@@ -87,6 +88,7 @@ Answer Phone::Upload(const std::string& form, const std::vector<SentFile>& files
     body += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"" + file.field +
             "\"; filename=\"" + file.name + "\"\r\n\r\n" + file.bytes + "\r\n";
   }
+  body += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"_End\"\r\n\r\n1\r\n";
   body += "--" + boundary + "--\r\n";
   std::map<std::string, std::string> environment = MakeEnvironment("POST");
   environment["QUERY_STRING"] = AddSession(form + "&UseIFrame=1");

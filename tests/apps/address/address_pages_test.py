@@ -155,15 +155,17 @@ class AddressPagesTest(unittest.TestCase):
 
     def test_the_picker_keeps_what_is_chosen_and_offers_only_readable_companies(self):
         (self.site.path / "xn5/page/mobile/pick.html").write_text(
-            '% include "_kit"\n% Gate("Basic")\n% Head("Pick")\n% Form("pick")\n'
-            '% Companies("会社", "CID", Kit.Sent("Start"))\n% EndForm()\n% Foot()\n')
+            '% include "_kit"\n% Gate("Basic")\n% if Changes("Save")\n%   Done("i")\n% end\n% Head("Pick")\n% Form("pick")\n'
+            '% Companies("会社", "CID", Kit.Sent("Start"))\n% Button("Save", "Save")\n% EndForm()\n% Foot()\n')
         phone = self.phones["guest"]
         closed = self.card_id("taro", "銀嶺", "会社")
         self.assertNotIn(SECRET, phone.open(f"pick&Start={closed}").text)
         page = phone.submit("Browse", CID=Label("朝日商事"), CIDHead=Label("か行"))
         self.assertEqual([label.split()[0] for label in page.forms[0].choices["CID"]],
                          ["株式会社朝日商事", "株式会社楓システムズ", "北山工業株式会社", "株式会社小春堂"])
-        self.assertIn("彩デザイン", phone.submit("Browse", CIDWord="いろどり").text)
+        # Behind a word that is not listed yet, every button lists it.
+        for button, word, name in ("Browse", "いろどり", "彩デザイン"), ("Save", "つばさ", "つばさ旅行"):
+            self.assertIn(name, phone.submit(button, CIDWord=word).text)
 
 
 if __name__ == "__main__":

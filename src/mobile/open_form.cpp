@@ -1,0 +1,100 @@
+#include "mobile/open_form.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "foundation/page_state.h"
+#include "foundation/text/text_functions.h"
+#include "foundation/text/text_keys.h"
+#include "server/answer.h"
+#include "server/arguments.h"
+#include "server/form_fields.h"
+#include "server/response.h"
+
+namespace {
+
+constexpr const char* kEnd = "_End";
+// What a picker has listed: "UID 佐藤".
+constexpr const char* kListed = "_Listed";
+// The pickers' button, and its value when Enter has pressed it.
+constexpr const char* kBrowse = "Browse";
+constexpr const char* kEnter = "Enter";
+
+struct OpenForm {
+  FormKind kind = FormKind::kView;
+  size_t begin = std::string::npos;
+  bool has_picker = false;
+  bool shows_word = false;
+  std::vector<HString> shown = {};
+};
+
+// A word of blanks is none.
+HString GetPickerWord(const HString& picker) {
+  const HString word = HCGIArgs::GetInstance().GetValue(picker + "Word").GetString();
+  return MakeSearchKey(word.View()).IsEmpty() ? HString() : word;
+}
+
+bool IsWordUnlisted(const HString& listed) {
+  const HString picker = listed.SpanExcluding(" ");
+  const HString word = GetPickerWord(picker);
+  return !word.IsEmpty() && picker + " " + word != listed;
+}
+
+}  // namespace
+
+void WriteHiddenField(const HString& name, const HString& value) {
+  WriteOutput(HString::Formatted("<input type=\"hidden\" name=\"%s\" value=\"%s\">",
+                                 EscapeHtmlText(name), EscapeHtmlText(value)));
+}
+
+void BeginForm(FormKind kind) {
+  GetPageState<OpenForm>() = {.kind = kind, .begin = HAnswer::GetInstance().GetText().size()};
+}
+
+void EndForm() {
+  if (GetPageState<OpenForm>().kind == FormKind::kChange) WriteHiddenField(kEnd, "1");
+}
+
+bool IsFormWhole() { return IsFromForm(kEnd); }
+
+void NameShown(const HString& name) {
+  std::vector<HString>& shown = GetPageState<OpenForm>().shown;
+  if (name.IsEmpty() || std::ranges::find(shown, name) != shown.end()) return;
+  shown.push_back(name);
+  WriteHiddenField(kShown, name);
+}
+
+// Enter presses a form's first button. Where that is another one, a twin of the wanted one goes in
+// front. No field that is still empty keeps people from looking for a name.
+void SetMainButton(const HString& name, const HString& text) {
+  std::string& page = HAnswer::GetInstance().GetText();
+  OpenForm& form = GetPageState<OpenForm>();
+  const size_t begin = std::exchange(form.begin, std::string::npos);
+  if (begin >= page.size() || page.find("type=\"submit\"", begin) == std::string::npos) return;
+  const HString twin = HString::Formatted(
+      "<input type=\"submit\" class=\"unseen\" tabindex=\"-1\" aria-hidden=\"true\" "
+      "name=\"%s\" value=\"%s\"%s>\n",
+      EscapeHtmlText(form.shows_word ? HString(kBrowse) : name),
+      EscapeHtmlText(form.shows_word ? HString(kEnter) : text),
+      form.has_picker ? " formnovalidate" : "");
+  page.insert(begin, twin.View());
+}
+
+HString ListPickerWord(const HString& picker) {
+  const HString word = GetPickerWord(picker);
+  WriteHiddenField(kListed, picker + " " + word);
+  OpenForm& form = GetPageState<OpenForm>();
+  form.has_picker = true;
+  form.shows_word |= !word.IsEmpty();
+  return word;
+}
+
+bool OnlySearches() {
+  const HCGIArgs& request = HCGIArgs::GetInstance();
+  if (IsFromForm(kBrowse)) return request.GetValue(kBrowse).GetString() == kEnter;
+  return IsFromForm(kListed) && std::ranges::any_of(request, [](const HProperty& field) {
+           return IsSameName(field.name.View(), kListed) && IsWordUnlisted(field.value.GetString());
+         });
+}
