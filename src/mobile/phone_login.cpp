@@ -17,6 +17,7 @@
 #include "server/resources.h"
 #include "server/response.h"
 #include "server/server.h"
+#include "server/uploads.h"
 #include "system/login_tries.h"
 #include "system/smart_logic.h"
 #include "system/system_hooks.h"
@@ -45,8 +46,10 @@ constexpr const char* kSwitchPage = "_SwitchPage";
 // How he did: "Cancel" or "Update".
 constexpr const char* kPasswordResult = "UserPasswordResult";
 
-constexpr const char* kFormDropped =
-    "ログインし直したため、送信した内容は保存されていません。もう一度お試しください。";
+constexpr const char* kFormReturned =
+    "ログインし直したため、まだ保存も送信もしていません。"
+    "内容を確認してから、もう一度ボタンを押してください。";
+constexpr const char* kFilesDropped = "ファイルは選び直してください。";
 
 // 0 when tokens are switched off.
 int32_t GetTokenDays() {
@@ -58,6 +61,16 @@ HString GetSentAccount() { return HCGIArgs::GetInstance().GetValue("_Name").GetS
 
 bool GetToken(HString& token) {
   return GetCookieValue(kLoginTokenCookie, token) && !token.IsEmpty();
+}
+
+// Lets the page show the request's form with all that was typed, and carry out nothing.
+void ReturnForm() {
+  HCGIArgs& form = HCGIArgs::GetInstance();
+  form.SetValue("Again", 1);
+  HMultiPart::GetInstance().RemoveAll();
+  HString notice = kFormReturned;
+  if (form.Has("UseIFrame")) notice += kFilesDropped;
+  SetPageNotice(notice, NoticeKind::kWarning);
 }
 
 }  // namespace
@@ -104,6 +117,11 @@ void HMobileSystem::IssueLoginToken(int32_t days) {
 }
 
 bool HMobileSystem::OnAutoLoginMissing() {
+  // A form that the browser knows to come from another site is not even shown.
+  HServer& server = GetCurrentServer();
+  if (server.IsPost() && GetRequestVariable("HTTP_SEC_FETCH_SITE") == "cross-site") {
+    server.DropForm();
+  }
   HString token;
   const int32_t days = GetTokenDays();
   if (days == 0 || !GetToken(token)) return false;
@@ -112,11 +130,7 @@ bool HMobileSystem::OnAutoLoginMissing() {
   if (user_id == 0 || !LoginByUserId(user_id)) return false;
   RequireSession().GetValues().SetProperty(kLoginCommand, "_Login");
   // Any site can make a browser post a form with its cookies; only the session proves our own.
-  if (HServer& server = GetCurrentServer(); server.IsPost()) {
-    server.DropForm();
-    SetSessionCookie(RequireSession().GetId());
-    SetPageNotice(kFormDropped, NoticeKind::kWarning);
-  }
+  if (server.IsPost()) ReturnForm();
   return true;
 }
 

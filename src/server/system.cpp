@@ -28,11 +28,10 @@ HSystem* current_system = nullptr;
 HString GetRequestQuery() {
   const HString page = HCGIArgs::GetInstance().GetValue("p").GetString();
   if (page.CompareNoCase("Login") == 0) return HString();
-  if (GetCurrentRequest().IsPost()) {
-    return page.IsEmpty() ? HString() : HString("p=") + UrlEncodeForm(page.View());
-  }
-  HString query;
   const HString sent = GetRequestVariable("QUERY_STRING");
+  // A form can name its page by itself.
+  if (sent.IsEmpty() && !page.IsEmpty()) return HString("p=") + UrlEncodeForm(page.View());
+  HString query;
   for (const auto& [text, name, value] : SplitQuery(sent.View())) {
     if (name[0] == '_' || IsSameName(name, "a") || IsSameName(name, "sa")) continue;
     if (!query.IsEmpty()) query += '&';

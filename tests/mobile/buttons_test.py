@@ -144,6 +144,33 @@ class ButtonsTest(BrowserTest):
         taro.follow("画面を開き直す")
         self.assertIn("保守費用は別紙にする。", self.memo())
 
+    def test_a_form_outlives_its_session(self):
+        def end(*folders):
+            for folder in folders:
+                for file in (self.site.path / "xn5" / folder).iterdir():
+                    file.unlink()
+
+        taro = self.taro
+        self.open_to_do()
+        text = "保守費用は、先方の希望で別の見積書に分けます。"
+        taro.type(Memo=text)
+        end("session")
+        taro.press("Save")
+        self.assertShows(taro, "まだ保存も送信もしていません")
+        taro.press("Save")
+        self.assertShows(taro, "保存しました。")
+
+        self.open_to_do()
+        self.assertEqual(self.memo(), text)
+        taro.type(Memo=text + "明日までに。")
+        end("session", "token")
+        taro.press("Save")
+        self.assertShows(taro, text + "明日までに。")
+        taro.take_picture("buttons-session")
+        taro.type(_Name="taro", Password="demo-taro")
+        taro.press("_Login")
+        self.assertEqual(self.memo(), text)
+
     def test_a_missing_field_is_named(self):
         taro, misaki = self.taro, self.take_phone(FEATURE_PHONE, "misaki")
         taro.open("todos/edit")

@@ -71,6 +71,23 @@ TEST(PhoneLogin, APasswordIsNotGuessedWithoutEnd) {
   EXPECT_EQ(try_out(kGuesser, "taro", "secret-1"), 0);
 }
 
+TEST(PhoneLogin, ShowsATypedTextOnceMoreUnlessAnotherSiteHasPostedIt) {
+  const Installation site;
+  const std::string text = "a text that nobody wants to type again",
+                    form = "p=todos/edit&Memo=" + Encode(text);
+  for (const auto& [from, is_shown] : {std::pair{"same-origin", true}, {"cross-site", false}}) {
+    const std::map<std::string, std::string> environment = {
+        {"X_TARVEX_PLEXON_USER_DIR", site.GetPath()},
+        {"REQUEST_METHOD", "POST"},
+        {"HTTP_SEC_FETCH_SITE", from},
+        {"CONTENT_LENGTH", std::to_string(form.size())}};
+    const Answer answer =
+        ReadAnswer(RunningProgram({GetProgram("mobigate")}, environment, form).Wait());
+    EXPECT_TRUE(answer.Shows("name=\"_Login\""));
+    EXPECT_EQ(answer.Shows(text), is_shown) << from;
+  }
+}
+
 TEST(PhoneLogin, ThePasswordPageIsNoPlaceToGuessAtEither) {
   const Installation site;
   Phone phone(site);
@@ -224,7 +241,7 @@ TEST(LoginToken, LogsInButCarriesOutNoForm) {
   phone.session.clear();  // a form of another site has none
   const Answer answer =
       phone.Post("p=vsPW&Change=1&Current=secret-1&Password=secret-new&Retype=secret-new");
-  EXPECT_TRUE(answer.Shows("Taro") && answer.Shows("保存されていません")) << answer.page;
+  EXPECT_TRUE(answer.Shows("name=\"Current\"") && answer.Shows("まだ保存も")) << answer.page;
   EXPECT_TRUE(Phone(site).LogIn("taro", "secret-1").Shows("Taro"));
 }
 

@@ -227,6 +227,23 @@ class WalkTest(unittest.TestCase):
                               [self.requests[first::4] for first in range(4)])
         self.assertNone(itertools.chain(*faults))
 
+    def test_a_log_in_token_alone_carries_out_no_form(self):
+        """Any site can make a browser post a form with its cookies. Databases note who has a record open."""
+        walked = self.walks["taro"][0]
+        site = Installation(copy_of=walked.installation)
+        self.addCleanup(site.remove)
+        token = "0" * 48
+        phone = Phone(site)
+        phone.session, phone.cookies = "f" * 40, "AUTOLOGINTOKEN=" + token
+        stored, changes = digest_files(site, "xn5/data/*.odbx"), []
+        for request in self.requests:
+            if request.fields is not None and page_name(request) not in SYSTEM_PAGES:
+                (site.path / "xn5/token" / token).write_text(walked.page.head["X-Tarvex-User"])  # each is used once
+                self.assertNotEqual(phone.ask(request).title, "ログイン")
+                before, stored = stored, digest_files(site, "xn5/data/*.odbx")
+                changes += [f"{request} changes {path.name}" for path in stored if stored[path] != before[path]]
+        self.assertNone(changes)
+
 
 class SourceTest(unittest.TestCase):
     def test_every_page_begins_with_its_gate(self):
