@@ -265,8 +265,8 @@ TEST_F(LibraryMail, AFailureIsLoggedWithItsReasonAndTheRecordStays) {
   };
   for (const auto& [spoil, reason] : cases) {
     Do([&] { spoil(), AddRecord(); });
-    EXPECT_THAT(ReadOperationLog(), HasSubstr("(アプリID)" + std::to_string(library_) +
-                                              "(アプリ名)顧客(詳細)" + reason));
+    EXPECT_THAT(ReadOperationLog(), HasSubstr("(データベースID)" + std::to_string(library_) +
+                                              "(データベース名)顧客(詳細)" + reason));
   }
   EXPECT_EQ(ReadSent("1.eml"), "");
   Do([&] { EXPECT_TRUE(FindLibraryRecord(GetLibraryRoot(library_), std::size(cases))); });
