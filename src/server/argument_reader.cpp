@@ -29,6 +29,13 @@ HString Decode(const HString& bytes, const HString& charset) {
   return text;
 }
 
+// What a page's charset lacks, browsers send as references.
+void DecodeText(HString& text, const HString& charset, bool is_ascii) {
+  if (charset.CompareNoCase("UTF-8") != 0) text = Decode(text, charset);
+  EnsureUtf8(text);
+  if (is_ascii || charset.CompareNoCase(kShiftJis) == 0) DecodeNumericCharRefs(text, false);
+}
+
 // A browser sends a whole form in one charset. Half-width katakana are the one Shift_JIS text that
 // often looks like UTF-8 too, and what it looks like then is hardly ever meant.
 struct FormBytes {
@@ -120,15 +127,14 @@ std::vector<HArgumentReader::Field> HArgumentReader::ReadBody(const std::vector<
   return SplitForm(body.ReadAll());
 }
 
-// Links are written by code and by hand, so each text stands for itself.
+// Links are written by code and by hand, so each text stands for itself. Forms that only choose
+// what is shown are sent this way too.
 void HArgumentReader::AddAddressFields(std::vector<Field> fields) {
   for (Field& field : fields) {
     for (HString* text : {&field.name, &field.text}) {
-      if (!charset_.IsEmpty()) {
-        *text = Decode(*text, charset_);
-      } else if (!IsValidUtf8(text->View())) {
-        *text = ShiftJisToUtf8(text->View());
-      }
+      const FormBytes bytes({text});
+      const HString guess = bytes.is_utf8 ? "UTF-8" : kShiftJis;
+      DecodeText(*text, charset_.IsEmpty() ? guess : charset_, bytes.is_ascii);
     }
     Add(field);
   }
@@ -142,13 +148,7 @@ void HArgumentReader::AddBodyFields(std::vector<Field> fields) {
   }
   const FormBytes bytes(texts);
   const HString charset = charset_.IsEmpty() ? HString(bytes.GuessCharset()) : charset_;
-  // What a page's charset lacks, browsers send as references.
-  const bool has_references = bytes.is_ascii || charset.CompareNoCase(kShiftJis) == 0;
-  for (HString* text : texts) {
-    if (charset.CompareNoCase("UTF-8") != 0) *text = Decode(*text, charset);
-    EnsureUtf8(*text);
-    if (has_references) DecodeNumericCharRefs(*text, false);
-  }
+  for (HString* text : texts) DecodeText(*text, charset, bytes.is_ascii);
   for (const Field& field : fields) {
     if (IsSameName(field.name.View(), kTickedBoxes)) {
       AddTickedBoxes(field.text.View());
