@@ -5,6 +5,8 @@
 
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
+#include "foundation/text/charset.h"
+#include "foundation/text/string_search.h"
 #include "server/answer.h"
 #include "server/mime_types.h"
 #include "server/paths.h"
@@ -12,15 +14,44 @@
 
 namespace {
 
-// The type goes by the name alone, and what could run in a browser is only offered for saving.
-void SendFileHead(const HString& file_name, int64_t size) {
+bool IsBeyondAscii(std::string_view text) {
+  return std::ranges::any_of(text, [](char byte) { return (byte & 0x80) != 0; });
+}
+
+// Whether the text is UTF-8, which browsers do not find out by themselves. ASCII needs no charset,
+// and ISO-2022-JP looks like it.
+bool IsUtf8(std::string_view text) { return IsValidUtf8(text) && IsBeyondAscii(text); }
+
+// The same of a file of any size.
+bool IsUtf8(HFile& file) {
+  bool is_beyond_ascii = false;
+  std::string text;
+  char block[65536];
+  while (const int32_t size = file.Read(block, sizeof block)) {
+    text.append(block, static_cast<size_t>(size));
+    is_beyond_ascii = is_beyond_ascii || IsBeyondAscii(text);
+    // The last character may go on in the next block.
+    size_t end = text.size();
+    while (end > 0 && text.size() - end < 4 && Utf8IsTrail(text[--end])) {
+    }
+    if (!IsValidUtf8(std::string_view(text).substr(0, end))) return false;
+    text.erase(0, end);
+  }
+  return is_beyond_ascii && IsValidUtf8(text);
+}
+
+// The type goes by the name alone, and what could run in a browser is only offered for saving. The
+// contents, a file or its bytes, tell the charset of a plain text.
+template <class Contents>
+void SendFileHead(const HString& file_name, int64_t size, Contents& contents) {
   HMIMEFile type;
   type.SetFileName(file_name);
   GetCurrentRequest().FinishRequest();
   HAnswer& answer = HAnswer::GetInstance();
   answer.DropPage();
   WriteSecurityHeaders();
-  answer.SetRawType(type.GetType());
+  const bool is_utf8 = type.GetType() == "text/plain" && IsUtf8(contents);
+  answer.SetRawType(type.GetType() + (is_utf8 ? "; charset=UTF-8" : ""));
   AddHeaderLine("Content-Length", std::to_string(size));
   AddHeaderLine("Content-Disposition",
                 MakeContentDisposition(type.IsSafeToShow() ? "inline" : "attachment", file_name));
@@ -94,7 +125,8 @@ void SendStoredFile(std::span<const HString> path_parts, const HString& file_nam
       !file.Open(path, kFileRead | kFileDenyNone | kFileBinary)) {
     throw HServerException(10302);
   }
-  SendFileHead(file_name, file.GetLength());
+  SendFileHead(file_name, file.GetLength(), file);
+  file.SeekToBegin();
 
   char block[65536];
   while (const int32_t size = file.Read(block, sizeof block)) {
@@ -105,6 +137,6 @@ void SendStoredFile(std::span<const HString> path_parts, const HString& file_nam
 }
 
 void SendBytesAsFile(std::string_view bytes, const HString& file_name) {
-  SendFileHead(file_name, std::ssize(bytes));
+  SendFileHead(file_name, std::ssize(bytes), bytes);
   WriteBufferToStdout(bytes);
 }

@@ -124,6 +124,7 @@ TEST_F(RequestTest, AFormSpeaksShiftJisOrUtf8AndTheBytesTellWhich) {
   };
   for (const auto& test : cases) {
     EXPECT_THAT(Post(test.body, "p=args"), HasSubstr("[t=" + test.expected + ":3]")) << test.name;
+    EXPECT_THAT(Get("p=args&" + test.body), HasSubstr("[t=" + test.expected + ":3]")) << test.name;
   }
 }
 
@@ -418,8 +419,18 @@ TEST_F(RequestTest, StoredFilesAreSentWithATypeOfOurChoice) {
   EXPECT_THAT(Get("p=file&id=7&name=a.html&type=text"),
               AllOf(HasSubstr("Content-Type: text/html"),
                     HasSubstr("Content-Disposition: attachment"), HasSubstr("\r\n\r\n<script>")));
-  // Nobody knows the charset of a stored text.
-  EXPECT_THAT(Get("p=file&id=7&name=a.txt"), HasSubstr("Content-Type: text/plain\r\n"));
+  // Only the bytes tell the charset of a stored text. The second letter lies across two blocks.
+  const std::string text = std::string(65535, 'x') + "é", more = text + "漢字";
+  for (const auto& [stored, type] : {std::pair{std::string("<script>"), "text/plain"},
+                                     {text, "text/plain; charset=UTF-8"},
+                                     {more, "text/plain; charset=UTF-8"},
+                                     {more + "\x8A\xBF", "text/plain"},
+                                     {std::string(70000, '\x8A'), "text/plain"}}) {
+    directory_.Write("xn5/file/Cabinet/7", stored);
+    EXPECT_THAT(Get("p=file&id=7&name=a.txt"),
+                AllOf(HasSubstr("Content-Type: " + std::string(type) + "\r\n"),
+                      EndsWith("\r\n\r\n" + stored)));
+  }
   EXPECT_THAT(Get("p=file&id=../../qx.ini&name=a.txt"), HasSubstr("sorry 10302"));
 }
 
