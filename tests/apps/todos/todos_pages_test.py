@@ -33,8 +33,10 @@ class ListsTest(unittest.TestCase):
         self.assertCountEqual(read_all_pages(phone), names)
         phone.submit("表示する", Priority=2)
         self.assertCountEqual(read_all_pages(phone), names[1::2])
-        for until, found in ("da.2020.1.1", []), ("da.2099.1.1", names):
-            phone.open("todos/finished&Until=" + until)
+        for field, year, found in ("Until", 2020, []), ("Until", 2099, names), ("Since", 2099, []), ("Since", 2020, names):
+            phone.open("todos/finished")
+            days = {f"{name}.{part}": "" for name in ("Since", "Until") for part in ("Year", "Month", "Day")}
+            phone.submit("表示する", {**days, f"{field}.Year": year, f"{field}.Month": 1, f"{field}.Day": 1})
             self.assertCountEqual(read_all_pages(phone), found)
 
         # A change to a finished to-do leaves it finished.
