@@ -22,7 +22,7 @@ class LoginTest(BrowserTest):
         self.assertShows(phone, "アカウントまたはパスワードが違います")
         phone.take_picture("smartphone-refused")
         phone.follow("ログイン画面へ")
-        phone.type(_Name="renee", Password="secret-1")
+        phone.type(Password="secret-1")
         phone.press("_Login")
         self.assertShows(phone, "Renée 山田 さん")
         self.assertTrue(phone.fits_screen())
