@@ -187,6 +187,13 @@ class PagesTest(unittest.TestCase):
         self.taro.submit("Next", Partner="荒井様")
         self.assertRegex(self.taro.submit("Enter").text, "報告書を登録しました.*新システムのご提案.*荒井様.*提案の要点.txt")
 
+    def test_the_own_list_keeps_the_chosen_box_but_no_words(self):
+        self.confirm("reports/start", "書いた報告")
+        self.taro.submit("Save")
+        self.taro.open("reports/index")
+        self.assertNotIn("書いた報告", self.taro.submit("Show", Box=Label("作成済み"), Words="どこにもない").text)
+        self.assertIn("書いた報告", self.taro.open("reports/index").text)
+
     def test_the_list_goes_back_from_a_day(self):
         year = datetime.date.today().year - 9
         for day in 10, 20:

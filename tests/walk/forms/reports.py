@@ -6,7 +6,7 @@ from sites import Label
 def send_forms(phone):
     phone.open("reports/index")
     phone.submit("Show", Box=Label("作成済み"), Words="訪問")
-    phone.submit("Reset")
+    phone.follow("絞り込みをやめる")
     phone.follow("一覧に表示する項目")
     assert "コメント" in phone.submit("Save", Comment=1, Member=1, Time=1, Creator=1, SetDate=1).text
 
