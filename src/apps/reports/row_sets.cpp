@@ -139,6 +139,7 @@ void HReportCollection::SetProperty(const char* name, const HValue& value) {
       {"SearchAND", [](HReportCollection& c, const HValue& v) { c.match_all_ = v.GetLong() != 0; }},
   };
   if (const auto* set = FindNamed(kSetters, name)) (*set)(*this, value);
+  has_found_none_ = false;
 }
 
 HObject* HReportCollection::GetObject(const char* name) {
@@ -148,6 +149,7 @@ HObject* HReportCollection::GetObject(const char* name) {
 bool HReportCollection::SetObject(const char* name, HObject* object) {
   if (!name || !IsSameName(name, "SearchExpr")) return false;
   expression_.Set(object);
+  has_found_none_ = false;
   return true;
 }
 
@@ -206,7 +208,8 @@ size_t HReportCollection::StepBack(const std::vector<uint32_t>& oids, size_t pla
 }
 
 void HReportCollection::Fill() {
-  if (!page_.empty() || (IsSearching() ? rows_ < 0 || items_.HasNone() : rows_ == 0)) return;
+  if (!page_.empty() || has_found_none_) return;
+  if (IsSearching() ? rows_ < 0 || items_.HasNone() : rows_ == 0) return;
   if (IsSearching()) ParseSearchText();
   const std::vector<uint32_t> oids = list_.GetOIDs();
   // A search without rows gives all that it finds.
@@ -226,6 +229,7 @@ void HReportCollection::Fill() {
     if (Shows(oids[at])) cutter.Take(oids[at]);
   }
   page_ = cutter.GetPage();
+  has_found_none_ = page_.empty();
   next_ = cutter.GetNext() ? HValue(*cutter.GetNext()) : HValue();
 }
 

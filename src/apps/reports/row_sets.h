@@ -73,6 +73,8 @@ class HReportCollection : public HObject, public HCollection, public HIterator, 
   HValue previous_;
   HValue next_;
   std::vector<uint32_t> page_;
+  // The page is empty, and not only yet to be filled.
+  bool has_found_none_ = false;
   // The report that the walk answers next.
   size_t position_ = 0;
   HObjectPointer expression_;

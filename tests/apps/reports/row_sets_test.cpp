@@ -217,6 +217,23 @@ TEST_F(ReportRows, ALimitedSearchMissesNothingAndNamesNoHiddenReport) {
   }
 }
 
+TEST_F(ReportRows, ASearchThatFindsNothingRunsOnce) {
+  const uint32_t id = Write("taro", "Subject=red");
+  site.Post("hanako", [&] {
+    HReport& report = reports::GetReport(id);
+    reports::Deliver(report, site.GetUserId("hanako"));
+    Received().SetProperty("Rows", 2);
+    Received().SetProperty("SearchText", "blue");
+    AsVector(Received().GetObject("SearchItems"))->Add("Subject");
+    EXPECT_TRUE(ListRows(&Received()).empty());
+    // What it would find now shows whether it runs again.
+    report.SetProperty("Subject", "blue");
+    EXPECT_TRUE(ListRows(&Received()).empty());
+    Received().SetProperty("Rows", 2);
+    EXPECT_EQ(ListRows(&Received()), Ids{id});
+  });
+}
+
 TEST_F(ReportRows, AConditionKeepsWhatItsOperatorCompares) {
   const HValue refused;
   const std::pair<const char*, HValue> kCases[] = {
