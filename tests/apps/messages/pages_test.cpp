@@ -52,6 +52,14 @@ TEST_F(MessagePages, LongListsAreReadInPagesWithoutAGap) {
   EXPECT_EQ(ReadAllPages("p=folders/list", "letter"), CountDown(25));
   EXPECT_EQ(ReadAllPages("p=folders/list&Jump=2", "letter"), CountDown(15));
   EXPECT_EQ(ReadAllPages("p=folders/search&Text=letter", "letter"), CountDown(25));
+  const auto read_time = [&](const std::string& query) {
+    std::smatch row;
+    const std::string list = phone.Get(query).page;
+    return std::regex_search(list, row, std::regex("letter25;[^]*?side\">([^<]+)")) ? row.str(1)
+                                                                                    : "";
+  };
+  EXPECT_NE(read_time("p=folders/list"), "");
+  EXPECT_EQ(read_time("p=folders/search&Text=letter"), read_time("p=folders/list"));
   EXPECT_EQ(ReadAllPages("p=board/list&GID=g", "entry"), CountDown(25));
   EXPECT_EQ(ReadAllPages("p=board/list&Text=ODD", "entry"), CountDown(25, 1, 2));
   EXPECT_EQ(ReadAllPages("p=board/view&BID=" + std::to_string(thread.id), "follow"), CountDown(25));
