@@ -32,15 +32,25 @@ class SearchPages : public ::testing::Test {
     return found;
   }
 
+  static bool Contains(const std::string& page, const char* text) {
+    return page.find(text) != std::string::npos;
+  }
+
   // The rows of a page and of all that its links lead on to.
   Texts ReadOn(std::string query) {
     Texts rows;
     for (pages = 1; pages < 300; ++pages) {
       const std::string page = phone.Get(query).page;
+      const size_t found_before = rows.size();
       for (const std::string& row :
            FindAll(page, R"re(class="row" href="[^"]*&amp;(p=[^"]*)")re")) {
         // The page of reports also lists the searches that were saved.
         if (!row.starts_with("p=reports/search")) rows.push_back(row);
+      }
+      if (found_before > 0) {
+        // A part without hits does not deny those of others, and leads back to them.
+        EXPECT_TRUE(rows.size() > found_before || Contains(page, "この範囲には")) << query;
+        EXPECT_TRUE(Contains(page, "前のページ") || Contains(page, "はじめから検索")) << query;
       }
       const Texts next = FindAll(page, R"re(class="next" href="[^"]*&amp;(p=[^"]*)")re");
       if (next.empty()) return rows;
@@ -79,6 +89,28 @@ TEST_F(SearchPages, LeadOnToAllThatOneRequestWouldFind) {
     LookAt(most);
     EXPECT_EQ(ReadOn(query), whole);
     EXPECT_TRUE(pages > pages_of_whole || whole.size() <= 2);
+  }
+}
+
+TEST_F(SearchPages, TheLastPageOfAnAddressBookLeadsBackToTheHits) {
+  const std::string search = "p=address/persons&BID=-1&Word=" + Encode("朝霧");  // one of the first
+  const Texts whole = ReadOn(search);
+  EXPECT_FALSE(whole.empty());
+  LookAt(5);
+  Texts found;
+  for (std::string query = search + "&First=-1"; !query.empty();) {
+    const std::string page = phone.Get(query).page;
+    for (const std::string& row : FindAll(page, R"re(class="row" href="[^"]*&amp;(p=[^"]*)")re"))
+      found.insert(found.begin(), row);
+    const Texts previous = FindAll(page, R"re(href="[^"]*&amp;(p=[^"]*)"[^>]*>前のページ)re");
+    query = previous.empty() ? "" : previous[0];
+  }
+  EXPECT_EQ(found, whole);
+}
+
+TEST_F(SearchPages, AskForWordsWhereOnlyABoxIsTicked) {
+  for (const char* page : {"folders/search", "mail/search"}) {
+    EXPECT_TRUE(phone.Get(std::string("p=") + page + "&Unread=1").Shows("探す言葉を入力")) << page;
   }
 }
 
