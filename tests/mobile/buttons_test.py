@@ -196,7 +196,8 @@ class ButtonsTest(BrowserTest):
 
     def test_nothing_ticked_is_said_in_one_way(self):
         for page, button in (("todos/list", "Finish"), ("folders/list", "Move"), ("mail/folder&FID=Inbox", "Move"),
-                             ("notify/list", "Clear"), ("schedule/notices", "Clear"), ("workflow/index", "Noted"), ("reports/pending", "Excuse")):
+                             ("notify/list", "Clear"), ("schedule/notices", "Clear"),
+                             ("workflow/index", "Noted"), ("reports/pending", "Excuse")):
             self.taro.open(page)
             self.taro.press(button)
             self.assertIn("何も選択されていません", self.taro.run("return document.querySelector('.warning').textContent"), page)

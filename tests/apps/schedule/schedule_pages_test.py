@@ -35,6 +35,15 @@ class PagesTest(unittest.TestCase):
         phone.submit("Next", Detail=title, **texts)
         return phone.submit("Save")
 
+    def enter_series(self, phone, *members):
+        """Answers its id."""
+        phone.open(f"schedule/repeat&Date={day(40)}")
+        phone.submit("Next", {"Type": "day", "SetTime.Hour": 6, "EndTime.Hour": 7})
+        phone.submit("Next", Detail="体操")
+        phone.follow("参加者を選ぶ")
+        phone.submit("Next", UID=[Label(member) for member in members])
+        return phone.submit("Save").request.arguments()["EID"]
+
     def test_an_outsider_reads_neither_a_private_event_nor_a_closed_schedule(self):
         yuko, when = self.phone("yuko"), day(0)
         yuko_id = argument(yuko.open("schedule/day"), "予定を登録する", "SID")
@@ -102,12 +111,7 @@ class PagesTest(unittest.TestCase):
 
     def test_two_people_answer_one_day_of_a_series(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
-        taro.open(f"schedule/repeat&Date={day(40)}")
-        taro.submit("Next", {"Type": "day", "SetTime.Hour": 6, "EndTime.Hour": 7})
-        taro.submit("Next", Detail="体操")
-        taro.follow("参加者を選ぶ")
-        taro.submit("Next", UID=[Label("山田"), Label("高橋")])
-        series = taro.submit("Save").request.arguments()["EID"]
+        series = self.enter_series(taro, "山田", "高橋")
         third_day = f"EID={series}&Date={day(42)}"
 
         # Both have the day open when the first comment makes it an event of its own.
@@ -134,12 +138,7 @@ class PagesTest(unittest.TestCase):
 
     def test_both_lists_tell_everybody_the_same_of_a_series(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
-        taro.open(f"schedule/repeat&Date={day(40)}")
-        taro.submit("Next", {"Type": "day", "SetTime.Hour": 6, "EndTime.Hour": 7})
-        taro.submit("Next", Detail="体操")
-        taro.follow("参加者を選ぶ")
-        taro.submit("Next", UID=[Label("山田"), Label("高橋"), Label("鈴木")])
-        series = taro.submit("Save").request.arguments()["EID"]
+        series = self.enter_series(taro, "山田", "高橋", "鈴木")
         # Jiro has not opened his invitation when he hears of its days.
         misaki.open("schedule/notices")
         misaki.follow("体操")
