@@ -314,7 +314,8 @@ class UpkeepTest(unittest.TestCase):
 
     def test_a_backup_is_restored(self):
         self.set_motto("kept")
-        backup = read_commands("Backup")[0]
+        without_key = re.search(r"`(--exclude=\S+xn5p\S*)`", GUIDE)[1]
+        backup = read_commands("Backup")[0].replace("tar ", f"tar {without_key} ")
         # Nobody else is there, which pidwait answers with 1.
         meanwhile = "{ /srv/mobigate/mobigate -x p=list; (exit 1); }"
         self.assertEqual(self.run_commands(backup.replace(PIDWAIT, meanwhile)), "Maintenance")
