@@ -7,7 +7,8 @@
 #include "foundation/exception.h"
 #include "foundation/text/string.h"
 
-// A fault of a page itself. The reason is for whoever wrote the page, not for its readers.
+// A fault of a page itself, or of what a job was given. The reason is for whoever wrote the page or
+// runs the job, not for readers.
 class PageError : public HServerException {
  public:
   explicit PageError(int32_t code, HString reason,

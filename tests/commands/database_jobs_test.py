@@ -6,7 +6,8 @@ import unittest
 
 import sites
 
-FIELDS = 'Name,Type,Options,UID\n品名,String,,\n点検,Boolean,,\n区分,Select,"備品\n消耗品",\n担当,User,,営業部\n'
+FIELDS = ('Name,Type,Options,UID,Thumbnail\n品名,String,,,\n点検,Boolean,,,\n区分,Select,"備品\n消耗品",,\n担当,User,,営業部,\n'
+          '購入日,Date,,,\n始業,Time,,,\n写真,File,,,0\n')
 
 
 def list_files(directory):
@@ -43,10 +44,11 @@ class DatabaseJobsTest(unittest.TestCase):
         database = self.make_database()
         for number, (field, text, shown) in enumerate((
                 ("点検", "TRUE", "はい"), ("点検", "はい", "はい"), ("点検", "○", "はい"), ("点検", "1", "はい"), ("点検", "false", "いいえ"),
-                ("点検", "×", "いいえ"), ("区分", "消耗品", "消耗品"), ("担当", "jiro", "鈴木 次郎"), ("担当", "山田 太郎", "山田 太郎")), 1):
+                ("点検", "×", "いいえ"), ("区分", "消耗品", "消耗品"), ("担当", "jiro", "鈴木 次郎"), ("担当", "山田 太郎", "山田 太郎"),
+                ("購入日", "2024/05/01", "2024/5/1"), ("始業", "9:30", "9:30")), 1):
             self.assertEqual(self.enter(database, field, text), "")
             self.assertIn(f"{field} {shown}", self.read("taro", database, number).text, text)
-        for field, text in ("点検", "たぶん"), ("区分", "車両"), ("担当", "田中"), ("色", "赤"):
+        for field, text in ("点検", "たぶん"), ("区分", "車両"), ("担当", "田中"), ("色", "赤"), ("購入日", "24/5/1"), ("始業", "9時"):
             answer = self.enter(database, field, text)
             self.assertTrue(answer.startswith("Error : 10201") and field in answer, answer)
         self.assertEqual(self.read("taro", database, number + 1).error, 501)

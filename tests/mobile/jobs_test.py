@@ -81,6 +81,12 @@ class JobsTest(unittest.TestCase):
                 ('""', "file", "Account=taro", "Name=規程.txt"),
                 ('AvailableWorkFlowMail: "off"', "system_mail", "Requests=off"),
                 ('a group "営業部"', "group", "Name=営業部"),
+                ("nothing to change", "group", "Group=営業部"),
+                ("manage/category", "category", "Group=営業部"),
+                ("manage/mail_server", "mail_server", "POP3=127.0.0.1"),
+                ("Address= needs", "notices", "Account=taro", "Address=taro@phone.example"),
+                ("the table is empty", "people"),
+                ('cannot read "/nowhere"', "import_database", "File=/nowhere", "Account=taro"),
                 ('"開発部"', "join", "Account=taro", "Group=開発部")):
             self.check_refusal(self.manage(page, *arguments), named)
         for named, table, page, *arguments in (
@@ -95,7 +101,9 @@ class JobsTest(unittest.TestCase):
                 ('row 4: no user "hanako"', FORM.format("hanako"), "form"),
                 ('row 4: no user "99"', FORM.format("99"), "form"),
                 ("row 2", "taro,taro@aoba.example,taro,secret\njiro,jiro@aoba.example,jiro,secret\n", "mail_accounts", f"MailServer={server}"),
-                ("row 1: Year", "5/3,憲法記念日\n", "holidays", "Year=31"),
+                ('row 2: no name above "000"', "品名,価格\nノートPC,148,000\n", "records", f"Database={database}", "Account=taro"),
+                ("row 1: 31 is no year", "5/3,憲法記念日\n", "holidays", "Year=31"),
+                ("row 1: 31 is no year", "31/5/3,憲法記念日\n", "holidays"),
                 ("row 2", "2031/5/3,憲法記念日\n5/32,みどりの日\n", "holidays", "Year=2031")):
             self.check_refusal(self.manage(page, *arguments, table=table), named)
         (self.site.path / "xn5/page/chronod/own.html").write_text('% System.Access("Job")\n% set Config.Motto = Word\n')

@@ -19,6 +19,8 @@ HValue FindSubject(const HArgs& arguments) {
   return is_everybody ? HValue("All") : HValue(ReadGroup(arguments[0]));
 }
 
+HValue Refuse(const HArgs& arguments) { throw PageError(kErrorBadValue, arguments[0].GetString()); }
+
 // These change nothing, and keep nobody out of a store.
 constexpr Named<HCommandBase::Method> kReaders[] = {
     {"Rows", ListRows},
@@ -28,6 +30,7 @@ constexpr Named<HCommandBase::Method> kReaders[] = {
     {"Group", [](const HArgs& arguments) { return HValue(ReadGroup(arguments[0])); }},
     {"Subject", FindSubject},
     {"Switch", [](const HArgs& arguments) { return HValue(ReadSwitch(arguments[0]) ? 1 : 0); }},
+    {"Refuse", Refuse},
 };
 
 HValue ActAs(const HArgs& arguments) {

@@ -14,6 +14,7 @@
 //   User(account), Group(name)   the id; HServerException 501 when nobody and nothing has that
 //   Subject(group, everybody)    whom rights are for: that group's id, or "All" if everybody is 1
 //   Switch(value)                that 1 or 0; anything else is refused, also nothing
+//   Refuse(reason)               ends the job, which says why
 //   ActAs(user)                  whatever follows is done by him, or for 0 by nobody, also what
 //                                phones' commands do; a job can change the personal data of a
 //                                hundred users

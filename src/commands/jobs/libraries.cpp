@@ -72,7 +72,7 @@ HValue ImportDatabase(const HArgs& arguments) {
   if (!files.IsEmpty() && !IsDirectory(files)) {
     throw PageError(kErrorBadValue, HString::Formatted("no directory %s", files));
   }
-  return ImportLibraryFile({.file = arguments[0].GetString(),
+  return ImportLibraryFile({.file = ReadPath(arguments[0]),
                             .attachments = files,
                             .keep_source = true,
                             .check_same_system = true,
@@ -101,7 +101,7 @@ HValue AllowComments(const HArgs& arguments) {
 uint32_t ReadUserOrGroup(const HValue& value) {
   const HString name = value.GetString();
   if (const HTarget* user = SmartLogic::FindUserByMobileAccount(name)) return user->GetOID();
-  if (const uint32_t group = HSystemLogic::FindGroupIdByName(name)) return group;
+  if (HSystemLogic::FindGroupIdByName(name) != 0) return ReadGroup(value);
   if (value.GetType() == HValue::kLong && IsUserOrGroup(value.GetDWord())) return value.GetDWord();
   throw PageError(kErrorBadValue, HString::Formatted("no user or group \"%s\"", name));
 }
@@ -110,6 +110,9 @@ HProperties ReadFieldSettings(const HArgs& arguments, int32_t first) {
   HProperties settings = ReadForm(arguments, first, {GetFieldSettings()});
   for (HProperty& setting : settings) {
     if (IsSameName(setting.name, "UID")) setting.value = ReadUserOrGroup(setting.value);
+    // As in a form, where a box that is not ticked sends nothing.
+    const bool is_switch = *FindNamed(GetFieldSettings(), setting.name.View()) == kSwitch;
+    if (is_switch && !ReadSwitch(setting.value)) setting.value = HValue();
   }
   return settings;
 }
@@ -153,7 +156,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // The file of a template or a database; answers the id.
     {"ImportTemplate",
      [](const HArgs& arguments) {
-       return HValue(ImportTemplate(arguments[0].GetString()).GetOID());
+       return HValue(ImportTemplate(ReadPath(arguments[0])).GetOID());
      }},
     // template, name, designer, folder; answers the id
     {"AddDatabaseFrom", AddDatabaseFrom},

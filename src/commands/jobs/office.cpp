@@ -51,24 +51,36 @@ HValue ImportCard(const HArgs& arguments) {
 constexpr Named<int32_t> kHolidayOptions[] = {
     {"Year", 9999}, {"Date", kAnyText}, {"Overwrite", kSwitch}};
 
+void CheckYear(int32_t year) {
+  if (year >= kLeastYear) return;
+  throw PageError(kErrorBadValue, HString::Formatted("%d is no year of four digits", year));
+}
+
 HProperties ReadHolidayOptions(const HArgs& arguments) {
   HProperties options = ReadForm(arguments, 1, {kHolidayOptions});
   if (const HProperty* year = options.Find("Year")) {
-    if (year->value.GetLong() < 1000) throw PageError(kErrorBadValue, "Year: four digits");
+    CheckYear(year->value.GetLong());
     options.SetValue("Date", HDate(year->value.GetLong(), 1, 1));
   }
   return options;
 }
 
+HDate ReadHoliday(const HString& text, const HProperties& options) {
+  const HDate day = CalendarLogic::ReadHoliday(text, options.GetValue("Date").GetDate().year);
+  if (day.IsValid()) CheckYear(day.year);
+  return day;
+}
+
 HValue ImportHoliday(const HArgs& arguments) {
   const HProperties options = ReadHolidayOptions(arguments);
-  return RequireDone(CalendarLogic::ImportHolidayRow(ReadRow(arguments[0]), &options));
+  const HStringList row = ReadRow(arguments[0]);
+  if (row.GetCount() > 0) ReadHoliday(*row.begin(), options);
+  return RequireDone(CalendarLogic::ImportHolidayRow(row, &options));
 }
 
 HValue DeleteHoliday(const HArgs& arguments) {
-  const HDate usual = ReadHolidayOptions(arguments).GetValue("Date").GetDate();
-  return RequireRemoved(CalendarLogic::RemoveHoliday(
-      CalendarLogic::ReadHoliday(arguments[0].GetString(), usual.year)));
+  const HDate day = ReadHoliday(arguments[0].GetString(), ReadHolidayOptions(arguments));
+  return RequireRemoved(CalendarLogic::RemoveHoliday(day));
 }
 
 constexpr Named<int32_t> kReportItem[] = {
@@ -78,7 +90,7 @@ constexpr Named<int32_t> kReportItem[] = {
 HValue ChangeReportItem(const HArgs& arguments) {
   const uint32_t id = ReadId(arguments[0]);
   HObject& item = Require(HReportLogic::GetFormItems().GetByOID(id));
-  HProperties form = ReadForm(arguments, 1, {kReportItem});
+  HProperties form = ReadChanges(arguments, 1, {kReportItem});
   KeepStored(form, item, {"Name", "Disable", "Default", "Necessary", "Cols", "Rows"});
   if (!form.Find("Menu")) {
     HString lines;
@@ -158,8 +170,10 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // name, and a form with a "UID" for each member, 0 for everybody; answers the id
     {"AddCategory",
      [](const HArgs& arguments) {
+       const HString name = arguments[0].GetString();
        const HProperties form = ReadForm(arguments, 1);
-       return HValue(CreateBulletinCategory(arguments[0].GetString(), form).GetOID());
+       RequireNonBlankText(name);
+       return HValue(CreateBulletinCategory(name, form).GetOID());
      }},
     // category, and such a form with "Name"
     {"ChangeCategory",

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "commands/jobs/input.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/records/request_values.h"
@@ -30,14 +31,13 @@ bool EnterPlain(HCGIArgs& request, HDBField& field, const HValue& value) {
   return true;
 }
 
-bool EnterTyped(HCGIArgs& request, HDBField& field, const HValue& value) {
-  request.SetValue(HString::Formatted("Text%lu", field.GetOID()), value.GetString());
-  return true;
-}
-
-bool EnterTime(HCGIArgs& request, HDBField& field, const HValue& value) {
-  request.SetValue(HString::Formatted("Text%lu", field.GetOID()),
-                   *DBValueFromText(value.GetString().View(), kTime, OnBadText::kRaise));
+// Dates come as they are typed, times as values.
+bool EnterMoment(HCGIArgs& request, HDBField& field, const HValue& value) {
+  const HString text = value.GetString();
+  const HDBFieldType type = field.GetTypeCode();
+  const auto moment = DBValueFromText(text.View(), type, OnBadText::kAnswerNothing);
+  if (!moment || (type != kTime && moment->GetDateTime().date.year < kLeastYear)) return false;
+  request.SetValue(HString::Formatted("Text%lu", field.GetOID()), type == kTime ? *moment : text);
   return true;
 }
 
@@ -101,8 +101,8 @@ constexpr ByFieldType<bool (*)(HCGIArgs& request, HDBField& field, const HValue&
     {kNumber, EnterPlain},         {kURL, EnterPlain},
     {kBoolean, EnterTruth},        {kRadio, EnterChoice},
     {kSelect, EnterChoice},        {kUser, EnterUser},
-    {kDate, EnterTyped},           {kTime, EnterTime},
-    {kDateTime, EnterTyped},       {kFile, RefuseValue},
+    {kDate, EnterMoment},          {kTime, EnterMoment},
+    {kDateTime, EnterMoment},      {kFile, RefuseValue},
     {kImage, RefuseValue},         {kCalc, RefuseValue},
     {kNumbering, RefuseValue},     {kTimeSpan, EnterSpan},
     {kTimeCalc, RefuseValue},      {kRelation, RefuseValue},
