@@ -264,7 +264,7 @@ HValue KeepUploads(const HArgs&) {
   std::vector<HProperty> files;
   for (HFileItem& upload : HMultiPart::GetInstance()) {
     const uint32_t id =
-        HPersonalLogic::StoreUploadedFile(upload.file, HString(), upload.GetFileName());
+        HPersonalLogic::StoreUploadedFile(upload.file, "Form", upload.GetFileName());
     files.push_back({"Draft" + upload.name, id});
   }
   if (!files.empty()) KeepFiles(files);

@@ -92,7 +92,8 @@ uint32_t HPersonalLogic::StoreUploadedFile(HUploadTempFile& upload, const HStrin
   platform::FileStatus status;
   if (StatUtf8Path(upload.GetTempPath(), status) != 0) throw HServerException(kErrorObjectMissing);
   const auto size = static_cast<int64_t>(status.size);
-  if (!IsSameName(kind.View(), "Mail")) CheckAttachedFileSize(size);
+  const bool is_limited = !IsSameName(kind.View(), "Mail") && !IsSameName(kind.View(), "Form");
+  if (is_limited) CheckAttachedFileSize(size);
   const uint32_t entry =
       DescribeFile(name, size, GetJpegExifOrientation(upload.GetTempPath())).GetOID();
   GetCurrentSystem().GetFileTransaction().AddStoredFile(&upload, kPersonalFiles, GetUserId(),

@@ -40,8 +40,8 @@ class HPersonalLogic {
   // Removes an entry whose bytes the caller has moved away.
   static void ForgetDraftFile(uint32_t id);
   // Keeps an upload, which must live until the commit, and answers its entry's id. HQXException
-  // 14906 for a file above the limit for attached files; what goes into a mail ("Mail") has other
-  // limits.
+  // 14906 for a file above the limit for attached files. What goes into a mail ("Mail") has other
+  // limits, and the fields of a request or a report ("Form") have none.
   static uint32_t StoreUploadedFile(HUploadTempFile& upload, const HString& kind,
                                     const HString& name);
   // The same with a copy of a stored file: its kind, and one or two ids. HServerException 10103

@@ -121,6 +121,7 @@ TEST_F(PersonalLogicTest, UploadsHaveALimit) {
   EXPECT_EQ(Post(upload(1024, "Report")), "kept");
   EXPECT_EQ(Post(upload(1025, "Report")), "error 14906");
   EXPECT_EQ(Post(upload(1025, "Mail")), "kept");
+  EXPECT_EQ(Post(upload(1025, "Form")), "kept");
 }
 
 TEST_F(PersonalLogicTest, StoredFilesAreUsedAgainOnlyByThoseWhoMayReadThem) {
