@@ -33,7 +33,7 @@ def name_of(page, label):
 
 
 def post(phone, target, **fields):
-    return phone.send(Request("p=" + target, tuple(fields.items())))
+    return phone.send(Request("p=" + target, (*fields.items(), ("_End", "1"))))
 
 
 class PagesTest(unittest.TestCase):
