@@ -115,7 +115,7 @@ class FirstMonthTest(unittest.TestCase):
 
         self.taro = sites.Phone(self.site).log_in("taro")
         self.jiro = sites.Phone(self.site).log_in("jiro", "first-password")
-        self.misaki = sites.Phone(self.site).log_in("misaki", "first-password")
+        self.misaki = sites.Phone(self.site, sites.FEATURE_PHONE).log_in("misaki", "first-password")
         self.ichiro = sites.Phone(self.site).log_in("ichiro", "second-password")
         for story in (self.customer_is_found, self.call_is_missed, self.meeting_is_called, self.report_is_written,
                       self.message_is_read, self.group_posts_for_itself, self.rules_are_read, self.request_is_approved,

@@ -51,6 +51,7 @@ class JobsTest(unittest.TestCase):
                  '% Job.AddRecord(ID, "色", "赤,緑")', 10201, "正しくありません"),
                 *((f"Job.Delete{what}(99)", 501, "見つかりません")
                   for what in ("MailServer", "Filter", "Forwarding", "Facility", "EventMenu", "ReportItem")),
+                ('Job.SetBuiltInReportItem("Place", "Disable", 1)', 501, "見つかりません"),
                 ('Job.User("nobody")', 501, "見つかりません"), ("Job.Adduser2()", 501, "見つかりません")):
             answer = self.run_job(f'% set Calendar.Advance = 5\n% Job.AddGroup("Name", "開発部")\n% Job.ActAs(Job.User("taro"))\n% {refused}\n')
             self.assertTrue(answer.startswith(f"Error : {code}\n"), answer)
@@ -194,6 +195,7 @@ class JobsTest(unittest.TestCase):
         self.assertEqual(self.run_job(f'% Job.ChangeReportItem({item}, "Name", "種類")\n'), "")
         show = "% for Item in Report.Form.Items\n{{ Item.Name }} {{ Item.Necessary }}\n%   for Choice in Item.Menu\n- {{ Choice }}\n%   end\n% end"
         self.assertEqual(self.run_job(show), "内容 \n種類 1\n- 商談\n- 訪問\n")
+        self.assertEqual(self.run_job('% Job.SetBuiltInReportItem("Partner", "Disable", 1)\n{{ Report.Form.Partner.Disable }}'), "1")
         self.run_job(f"% Job.DeleteReportItem({item})\n")
         self.assertEqual(self.run_job(show), "内容 \n")
 

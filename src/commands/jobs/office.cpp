@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "apps/address/card_keys.h"
 #include "apps/address/editing/import_rows.h"
 #include "apps/files/folders.h"
@@ -86,6 +88,22 @@ HValue DeleteHoliday(const HArgs& arguments) {
 constexpr Named<int32_t> kReportItem[] = {
     {"Name", kAnyText},     {"Type", kAnyText}, {"Disable", kSwitch}, {"Default", kAnyText},
     {"Necessary", kSwitch}, {"Cols", 1000},     {"Rows", 1000},       {"Menu", kAnyText}};
+
+// Those that every form has.
+HValue SetBuiltInReportItem(const HArgs& arguments) {
+  constexpr Named<int32_t> kUses[] = {{"Disable", kSwitch}, {"Necessary", kSwitch}};
+  constexpr const char* kNames[] = {reports::kPartnerItem, reports::kTimeItem};
+  const HString name = arguments[0].GetString();
+  if (std::ranges::find(kNames, name.View()) == std::end(kNames)) {
+    throw PageError(kErrorObjectMissing, HString::Formatted("no item \"%s\"", name));
+  }
+  const HProperties form = ReadForm(arguments, 1, {kUses});
+  reports::ItemUse use = reports::ItemUse::kOptional;
+  if (form.GetValue("Necessary").GetLong()) use = reports::ItemUse::kNecessary;
+  if (form.GetValue("Disable").GetLong()) use = reports::ItemUse::kDisabled;
+  HReportLogic::SetFormBuiltInItem(name, use);
+  return HValue();
+}
 
 HValue ChangeReportItem(const HArgs& arguments) {
   const uint32_t id = ReadId(arguments[0]);
@@ -231,6 +249,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
      }},
     // item, and such a form; the type stays, and so does what the form does not name
     {"ChangeReportItem", ChangeReportItem},
+    // "Partner" or "Time", and whether it is left out or needed: a form with "Disable" or
+    // "Necessary", or neither
+    {"SetBuiltInReportItem", SetBuiltInReportItem},
     // item; its files go with it
     {"DeleteReportItem",
      [](const HArgs& arguments) {
