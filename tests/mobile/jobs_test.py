@@ -97,6 +97,7 @@ class JobsTest(unittest.TestCase):
                 ("row 2: unexpected Neccessary", "Name,Type,Neccessary\n品名,String,1\n", "fields", f"Database={database}"),
                 (f'"{database}a"', "Name,Type\n品名,String\n", "fields", f"Database={database}a"),
                 (f'"{taro}番"', f"Name,Type,UID\n担当,User,{taro}番\n", "fields", f"Database={database}"),
+                ('row 2: Decimal: "二桁"', "Name,Type,Decimal\n価格,Number,二桁\n", "fields", f"Database={database}"),
                 ('row 2: Necessary: "はい"', "Name,Type,Necessary\n品名,String,はい\n", "fields", f"Database={database}"),
                 ("manage/form", "Tarvex Plexon WorkFlow 9\n", "form"), ("no password", "\n", "password", "Account=taro"),
                 ('row 4: no user "hanako"', FORM.format("hanako"), "form"),

@@ -233,7 +233,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"AddFile",
      [](const HArgs& arguments) {
        const auto folder = static_cast<uint32_t>(ReadNumber(arguments[0], kAnyId));
-       return HValue(CabinetAddUploadedFile({}, ReadUpload(arguments[1].GetString()), folder));
+       const HString name = arguments[1].GetString();
+       RequireNonBlankText(name);
+       return HValue(CabinetAddUploadedFile({}, ReadUpload(name), folder));
      }},
 
     // A row, and the options of apps/address/editing/import_rows.h. The user that the job acts as

@@ -30,32 +30,30 @@ constexpr std::string_view kSwitches[] = {
     "Sort",         "SetExist",    "ResetExist", "Necessary",       "NotReuse",
     "NotDuplicate", "LU",          "RichEdit",   "UnitPos",         "Comma",
     "Alias",        "OtherWindow", "Current",    "Second",          "Inline",
-    "Thumbnail",    "RoundDown",   "RoundUp",    "DefaultCheckAll", "VerticalDirection"};
+    "Thumbnail",    "RoundDown",   "RoundUp",    "DefaultCheckAll", "VerticalDirection",
+    "Text"};
+constexpr std::string_view kNumbers[] = {"Cols",    "Rows",       "Decimal", "StartYear",
+                                         "EndYear", "CurPattern", "RLID",    "RFID"};
 constexpr std::string_view kLists[] = {"UID", "OFID"};
-constexpr std::string_view kOthers[] = {"Type",          "Name",         "Comment",
-                                        "Size",          "MaxLength",    "Cols",
-                                        "Rows",          kDefault,       "Decimal",
-                                        "Min",           "Max",          "Unit",
-                                        "UnitText",      "Minus",        "DefaultAlias",
-                                        "Options",       "Text",         "StartYear",
-                                        "EndYear",       "ViewFormat",   "ViewFormatYear",
-                                        "Ext",           "Width",        "Height",
-                                        "CalcType",      "Operator",     "Operand1",
-                                        "Operand2",      "Number1",      "Number2",
-                                        "OperandItem1",  "CurPattern",   "Prefix",
-                                        "Suffix",        "ZeroSuppress", "Start",
-                                        "NextNumber",    "ButtonType",   "DirectOn",
-                                        "DefaultDay",    "DefaultHour",  "DefaultMinute",
-                                        "DefaultSecond", "Const1",       "Const2",
-                                        "ConstYear2",    "ConstMonth2",  "ConstDay1",
-                                        "ConstHour1",    "ConstMinute1", "ConstSecond1",
-                                        "ConstDay2",     "ConstHour2",   "ConstMinute2",
-                                        "ConstSecond2",  "RLID",         "RFID"};
+constexpr std::string_view kOthers[] = {
+    "Type",          "Name",         "Comment",      "Size",         "MaxLength",
+    kDefault,        "Min",          "Max",          "Unit",         "UnitText",
+    "Minus",         "DefaultAlias", "Options",      "ViewFormat",   "ViewFormatYear",
+    "Ext",           "Width",        "Height",       "CalcType",     "Operator",
+    "Operand1",      "Operand2",     "Number1",      "Number2",      "OperandItem1",
+    "Prefix",        "Suffix",       "ZeroSuppress", "Start",        "NextNumber",
+    "ButtonType",    "DirectOn",     "DefaultDay",   "DefaultHour",  "DefaultMinute",
+    "DefaultSecond", "Const1",       "Const2",       "ConstYear2",   "ConstMonth2",
+    "ConstDay1",     "ConstHour1",   "ConstMinute1", "ConstSecond1", "ConstDay2",
+    "ConstHour2",    "ConstMinute2", "ConstSecond2"};
 
 constexpr auto kSettings = [] {
-  std::array<Named<int32_t>, std::size(kSwitches) + std::size(kLists) + std::size(kOthers)> all{};
+  constexpr size_t kCount =
+      std::size(kSwitches) + std::size(kNumbers) + std::size(kLists) + std::size(kOthers);
+  std::array<Named<int32_t>, kCount> all{};
   auto next = all.begin();
   for (const std::string_view name : kSwitches) *next++ = {name, kSwitch};
+  for (const std::string_view name : kNumbers) *next++ = {name, INT32_MAX};
   for (const std::string_view name : kLists) *next++ = {name, kAnyTexts};
   for (const std::string_view name : kOthers) *next++ = {name, kAnyText};
   return all;
