@@ -95,7 +95,7 @@ bool EnterSpan(HCGIArgs& request, HDBField& field, const HValue& value) {
 
 bool RefuseValue(HCGIArgs&, HDBField&, const HValue&) { return false; }
 
-// Some types are reckoned, or take no text.
+// Some types are calculated, or take no text.
 constexpr ByFieldType<bool (*)(HCGIArgs& request, HDBField& field, const HValue& value)> kEntries({
     {kString, EnterPlain},         {kText, EnterPlain},
     {kNumber, EnterPlain},         {kURL, EnterPlain},
