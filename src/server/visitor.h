@@ -9,7 +9,8 @@ class HSession;
 // Addresses go from hand to hand with the id of a session in them, and phones tell them to other
 // sites. So the phone that a session is made for also gets a key, which no address shows. Once it
 // has sent that back, the id counts only together with the key of a session of the same user. Two
-// tabs can have two.
+// tabs can have two. Before, it counts for whoever keeps no cookies of another user or session:
+// phones that drop cookies never send a key.
 
 // The cookie that carries the id beside the address, and the one with the key.
 inline constexpr char kSessionCookie[] = "QXSESSID";

@@ -160,6 +160,31 @@ TEST(PhoneSession, AnAddressIsOfUseOnlyToThePhoneWithItsCookie) {
   EXPECT_TRUE(taro.Get().Shows("Taro"));
 }
 
+// The phone that it was made for has not opened that address yet, and so has sent no key.
+TEST(PhoneSession, AFreshAddressIsOfNoUseToAPhoneThatSomebodyElseUses) {
+  const Installation site;
+  Phone taro(site), hana(site);
+  hana.LogIn("hana", "secret-2");
+  taro.Send("POST", "p=Login&_Login=1&_Name=taro&Password=secret-1");
+  const std::string address = taro.session;
+  // What a phone shows there that has lost some of its cookies.
+  const auto open_without = [&address](Phone& phone, const std::vector<std::string>& names) {
+    for (const std::string& name : names) phone.cookies.erase(name);
+    phone.session = address;
+    return phone.Get();
+  };
+  for (const auto& lost :
+       {std::vector<std::string>{"QXSESSKEY"}, {"QXSESSID"}, {"QXSESSID", "QXSESSKEY"}}) {
+    EXPECT_TRUE(open_without(hana, lost).Shows("Hana")) << lost.size();
+  }
+  Phone(hana).Send("POST", "p=Login&_Logout=1");  // her cookies still name what has ended
+  EXPECT_TRUE(open_without(hana, {}).Shows("name=\"_Login\""));
+
+  // Some phones keep lasting cookies alone, and some none.
+  EXPECT_TRUE(open_without(taro, {"QXSESSID", "QXSESSKEY"}).Shows("Taro"));
+  EXPECT_TRUE(open_without(taro, {kToken}).Shows("Taro"));
+}
+
 TEST(PhoneSession, TwoTabsCanHaveTwo) {
   const Installation site;
   Phone older(site);

@@ -67,6 +67,15 @@ TEST_F(LoginTest, FormsThatDoNotLogIn) {
   EXPECT_EQ(CountSessions(), 0U);
 }
 
+TEST_F(LoginTest, NoOtherSiteLogsItsVisitorIn) {
+  for (auto [site, user] :
+       {std::pair{"cross-site", "nobody"}, {"same-site", "Ann"}, {"same-origin", "Ann"}}) {
+    const std::string answer = installation_.Serve(
+        {.method = "POST", .body = kAnn, .variables = {{"HTTP_SEC_FETCH_SITE", site}}}, WhoAmI);
+    EXPECT_THAT(answer, testing::EndsWith(std::string("\r\n\r\n") + user)) << site;
+  }
+}
+
 TEST_F(LoginTest, AFailedFormLeavesNobodyLoggedIn) {
   browser_.Post(kAnn, WhoAmI);
   EXPECT_EQ(browser_.Post("_Login=1&_Name=Bob&Password=wrong", WhoAmI), "error 10101");
