@@ -23,6 +23,7 @@
 //   Contains(list, id)             whether such a list holds the id
 //   AddSent(name, value)           adds a further value of the name to the request
 //   LongTitle()                    the name under which it carries a title of over 1,000 characters
+//   LongText()                     the same for any text of over 200,000
 //   HasUpload(name)                whether the request has brought a file in that field
 //   IsWhole()                      whether the request's form had come to the phone with its end
 //   WriteSentForm()                writes hidden fields that send this request's form again

@@ -300,6 +300,13 @@ class PageKitTest(unittest.TestCase):
             self.assertEqual(page.text.count("必要な項目が入力されていません"), 2 * is_refused, repr(text))
             self.assertEqual(("Text", "kept") in self.fields(), is_refused)
 
+    def test_no_text_is_too_long_for_the_lists_that_load_it(self):
+        self.phone.submit("Save", Title="x", Text="長" * 200_000)
+        self.assertIn("保存しました", self.phone.page.text)
+        page = self.phone.submit("Save", Title="x", Text="長" * 200_001)
+        self.assertEqual(page.text.count("200,000文字まで"), 2)
+        self.assertIn(("Text", "長" * 200_001), self.fields())
+
     def test_no_title_is_too_long_for_the_lists_that_show_it(self):
         (self.pages / "title.html").write_text(
             '% include "_kit"\n% Gate("Basic")\n% if Changes("Save")\n%   set Calendar.Title = Subject\n'
