@@ -11,6 +11,7 @@
 //   GetForwardFiles(id, [skip inline parts])   makes uploads of a mail's attachments; their ids
 //   MakeVCalendar                prepares the event "EID" of "Date" as the next mail's attachment
 //   Send                         commits what the page has done, sends the form, commits the copy
+//   HasLeft                      whether that mail is out; the error page asks
 // Receiving and reading
 //   IsAvailable, Receive, Read(id), GetSearch
 //   GetIncludedMail(id, path)    an attached mail

@@ -15,6 +15,7 @@
 #include "apps/todos/todo.h"
 #include "apps/users/membership.h"
 #include "foundation/error_codes.h"
+#include "foundation/page_state.h"
 #include "mailnet/mail_address.h"
 #include "objectdb/stores/database_manager.h"
 #include "server/arguments.h"
@@ -28,6 +29,11 @@ using namespace mail;
 namespace {
 
 constexpr int32_t kLongestInputHistory = 50;
+
+// What has gone out on this page, whatever becomes of the page itself.
+struct OwnMail {
+  bool has_left = false;
+};
 
 Sender ReadSender(HCGIArgs& form) {
   HObject& account = HMailLogic::GetLoginMailAccount(form.GetValue(kAccountId).GetDWord());
@@ -123,8 +129,11 @@ uint32_t SendAndStoreMail(const Sender& sender, const Letter& letter) {
   system.CloseDatabase();
   PopBeforeSmtp(sender.account.server);
   SendSmtpMessage(sender.account.server, std::move(message), RequireLoginId());
+  if (sender.is_interactive) GetPageState<OwnMail>().has_left = true;
   return copy_id;
 }
+
+bool HasMailLeft() { return GetPageState<OwnMail>().has_left; }
 
 HString BuildFromAddress(HObject& account) {
   HString address = GetText(account, mailer::kAddress);

@@ -83,6 +83,10 @@ uint32_t SendMail(HCGIArgs& form);
 // of the servers.
 uint32_t SendAndStoreMail(const mail::Sender& sender, const mail::Letter& letter);
 
+// Whether this page has sent what its user has written. If it fails afterwards, as on a full disk,
+// it must not lead him to send the mail again.
+bool HasMailLeft();
+
 // '"Title" <address>' of the account, with the user's name where it has no title. HQXException
 // 14702 without an address.
 HString BuildFromAddress(HObject& account);
