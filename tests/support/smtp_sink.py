@@ -15,6 +15,8 @@ class Sink:
     async def handle_RCPT(self, server, session, envelope, address, options):
         if address.startswith("nobody@"):
             return "550 No such user"
+        if address.startswith("hangup@"):
+            server.transport.abort()
         envelope.rcpt_tos.append(address)
         return "250 OK"
 

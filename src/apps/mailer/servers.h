@@ -87,6 +87,8 @@ struct SendFailure {
   // It was the log-in of POP before SMTP that failed.
   bool in_pop_login = false;
   HString reply = {};
+  // The server lives, so this says nothing about the next mail or account.
+  bool has_greeted = false;
 };
 
 // The two conversations, each with its look at the blacklist. Nothing when all went well.

@@ -3,6 +3,8 @@
 #include "apps/mail/mailbox/trash.h"
 #include "apps/mail/sending/drafts.h"
 #include "apps/mail/sending/forwarding.h"
+#include "apps/mailer/job_round.h"
+#include "apps/mailer/system_mail.h"
 #include "apps/todos/todo.h"
 #include "apps/users/membership.h"
 #include "mail_site.h"
@@ -204,6 +206,21 @@ TEST_F(SendingMail, TheErrorPageTellsTheLimitThatWasPassed) {
   EXPECT_TRUE(receiving.Shows("3MB"));
 }
 
+TEST_F(SendingMail, APageThatFailsBehindAMailDoesNotAskForItAgain) {
+  Phone phone(site);
+  phone.LogIn("taro");
+  const auto send = [&](const char* address) {
+    return phone.Post("p=mail/write&Send=1&Data=x&MailAccountID=" + Id(account) + "&To=" + address);
+  };
+  constexpr const char* kWayBack = "name=\"Again\"";
+  site.Write("debug.ini", "[Debug]\nThrowPoint=PostScript\nThrowException=403\n");
+  const Answer answer = send("a@example.jp");
+  EXPECT_EQ(answer.error, 403);
+  EXPECT_TRUE(HasLeft(1));
+  EXPECT_TRUE(answer.Shows("メールは送信しました") && !answer.Shows(kWayBack)) << answer.page;
+  EXPECT_TRUE(send("nobody@example.jp").Shows(kWayBack));
+}
+
 TEST_F(SendingMail, LogsInAsTheServersSettingsSay) {
   const auto send_with = [&](std::initializer_list<RequestArgument> settings,
                              const char* password) {
@@ -227,6 +244,20 @@ TEST_F(SendingMail, LogsInAsTheServersSettingsSay) {
   EXPECT_EQ(send_with({}, "himitsu"), 1123);
   EXPECT_EQ(send_with({{"SMTP", ""}}, "himitsu"), 11111);
   EXPECT_EQ(Subjects("Sent").size(), 2u);
+}
+
+TEST_F(SendingMail, AServerThatHangsUpAtOneMailOfARoundGetsTheOthers) {
+  Do([&] {
+    mailer::BeginRound();
+    const auto server =
+        PrepareSmtpServer(GetLoginMailAccount(account), mailer::Strictness::kStrict);
+    for (auto [address, error] : {std::pair{"hangup@example.jp", 1113}, {"a@example.jp", 0}}) {
+      const auto forward = [&, to = HString(address)] {
+        SendSmtpMessage(*server, mailer::BuildSystemMail({.from = "taro@example.jp", .to = to}), 0);
+      };
+      EXPECT_EQ(ErrorOf(forward), error) << address;
+    }
+  });
 }
 
 TEST_F(SendingMail, TheLastFiftyRecipientsAreRemembered) {

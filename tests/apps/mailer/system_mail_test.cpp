@@ -86,6 +86,7 @@ TEST_F(SystemMail, ARefusalIsLoggedAndCostsNeitherTheChangeNorTheOtherMails) {
                         told = failure;
                         EXPECT_EQ(RequireLoginUser().GetProperty("Tel"), HValue("110"));
                       });
+    Queue("hangup@example.jp");
     Queue("next@example.jp");
   });
   EXPECT_EQ(told.error, kSmtpMailboxRefused);
