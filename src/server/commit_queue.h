@@ -27,8 +27,9 @@ struct CommitQueue {
   // Whether anything waits that others would take for a stored change; without it, `list` tells.
   bool (*is_waiting)() = nullptr;
   // Carries out an entry that another process has written at that time, and may have carried out
-  // already. It leaves alone what has changed since.
-  void (*perform)(std::string_view entry, int64_t time) = nullptr;
+  // already. It leaves alone what has changed since. Where it fails, it may have changed the entry
+  // to what is left of it, in as many bytes.
+  void (*perform)(std::string& entry, int64_t time) = nullptr;
 };
 
 // An entry of several texts, of which only the last may hold a NUL; and its texts, `most` at most.

@@ -78,7 +78,7 @@ void CloseCommitQueues() {
   }
 }
 
-bool PerformJournalEntry(const HJournalEntry& entry) {
+bool PerformJournalEntry(HJournalEntry& entry) {
   for (const CommitQueue& queue : GetCommitQueues()) {
     if (!queue.perform || entry.kind != queue.name) continue;
     try {

@@ -19,4 +19,4 @@ void CarryOutCommitQueues();
 void CloseCommitQueues();
 
 // For the journals of killed processes: false when it fails, which the log tells.
-bool PerformJournalEntry(const HJournalEntry& entry);
+bool PerformJournalEntry(HJournalEntry& entry);

@@ -147,7 +147,7 @@ class LeftSteps {
   std::set<HString> own_;  // the places that the steps themselves have touched
 };
 
-void PerformLeftSteps(std::string_view entry, int64_t time) {
+void PerformLeftSteps(std::string& entry, int64_t time) {
   const std::vector<std::string> texts = SplitEntry(entry);
   LeftSteps steps(time);
   for (size_t i = 0; i + kTexts <= texts.size(); i += kTexts) {
@@ -190,7 +190,7 @@ bool HasNewFile(const std::string& path, int64_t time) {
                              [time](const auto& entry) { return HasNewFile(entry.path, time); });
 }
 
-void RemoveLate(std::string_view entry, int64_t time) {
+void RemoveLate(std::string& entry, int64_t time) {
   const std::vector<std::string> texts = SplitEntry(entry);
   for (size_t i = 0; i + 1 < texts.size(); i += 2) {
     const HString path = FromEntryPath(texts[i]);

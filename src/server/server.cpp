@@ -197,7 +197,9 @@ bool HServer::Serve(int argument_count, char** arguments) {
 
 void HServer::FinishKilledRequests() {
   if (!IsPost() && !IsCommandLine()) return;
-  PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kNew);
+  // What has failed may have found no room on the disk. The timed jobs try it again.
+  PerformLeftJournals(GetTransactionDirectory(),
+                      IsCommandLine() ? LeftJournals::kAll : LeftJournals::kNew);
 }
 
 bool HServer::Prepare(int argument_count, char** arguments) {

@@ -46,7 +46,7 @@ std::vector<std::string> ListRevocations() {
 }
 
 // Since then he may have logged in with his new password.
-void RevokeLate(std::string_view entry, int64_t time) {
+void RevokeLate(std::string& entry, int64_t time) {
   if (!GetTokenStore().RemoveTokensOfUser(HValue(HString(entry)).GetDWord(), HString(), time)) {
     throw HServerException(kErrorInternal);
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -10,6 +11,7 @@
 enum class DiskFault {
   kKilled,  // this process dies at once
   kFull,    // nothing can be written any more
+  kNoRoom,  // what lies there can be overwritten, and no file can grow
 };
 
 // The disk as SQLite sees it in this process.
@@ -25,7 +27,8 @@ class FailingDisk {
     };
     watch(
         "pwrite", +[](int file, const void* bytes, size_t size, off_t offset) -> ssize_t {
-          if (!CountChange()) return pwrite(file, bytes, size, offset);
+          if (!CountChange() || (fault_ == DiskFault::kNoRoom && IsWithin(file, offset + size)))
+            return pwrite(file, bytes, size, offset);
           errno = ENOSPC;
           return -1;
         });
@@ -44,6 +47,10 @@ class FailingDisk {
   static bool HasFailed() { return changes_left_ < 0; }
 
  private:
+  static bool IsWithin(int file, off_t end) {
+    struct stat status = {};
+    return fstat(file, &status) == 0 && end <= status.st_size;
+  }
   // Whether the disk is full now.
   static bool CountChange() {
     if (changes_left_-- > 0) return false;

@@ -72,7 +72,7 @@ TEST(TransactionConnection, LeavesAloneWhatAKilledProcessOfItsNumberHasLeft) {
   const std::string file = folder / "transaction/" + std::to_string(getpid());
   std::filesystem::create_directory(folder / "transaction");
   std::ofstream(file) << "left by a killed process of the same number";
-  SetJournalPerformer([](const HJournalEntry&) { return true; });
+  SetJournalPerformer([](HJournalEntry&) { return true; });
 
   PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
   HSQLiteDatabase store;
@@ -119,7 +119,7 @@ std::vector<std::string> carried_out;
 TEST(CommitJournal, HasItsEntriesExactlyWhenTheStoresHaveChanged) {
   RegisterObjectDatabaseClasses();
   TemporaryFolder folder;
-  SetJournalPerformer([](const HJournalEntry& entry) {
+  SetJournalPerformer([](HJournalEntry& entry) {
     carried_out.push_back(entry.bytes);
     return entry.kind == kKind;
   });
@@ -149,6 +149,64 @@ TEST(CommitJournal, HasItsEntriesExactlyWhenTheStoresHaveChanged) {
     EXPECT_TRUE(carried_out.empty());
   }
   EXPECT_GT(left, 1);
+  SetJournalPerformer(nullptr);
+}
+
+// Of two things that follow a commit, this process carries out all of one and a part of the other.
+void CarryOutInPart(const TemporaryFolder& folder, int changes, DiskFault fault) {
+  const pid_t child = fork();
+  if (child == 0) {
+    PrepareTransactionDatabase(folder / "transaction", folder / "tmp");
+    HSQLiteDatabase store;
+    store.Open(folder / "a", HDatabase::kReadWrite, nullptr, 0, GetTransactionDatabase());
+    store.GetRoot()->SetPropertyLong("N", changes);
+    GetCommitJournal()->SetNext({{kKind, "one two"}, {kKind, std::string(9000, 'x')}});
+    HSQLiteDatabase::SetFinalCommitPhase(true);
+    store.Commit();
+    store.Close();
+    GetCommitJournal()->SetLeft(kKind, {"--- two", std::string(9000, '-')});
+    FailingDisk::Allow(changes, fault);
+    FinishCommitJournal();
+    _exit(0);
+  }
+  waitpid(child, nullptr, 0);
+}
+
+TEST(CommitJournal, KeepsWhatIsLeftAlsoOnAFullDiskAndWhereverItsProcessDies) {
+  RegisterObjectDatabaseClasses();
+  TemporaryFolder folder;
+  ASSERT_TRUE(HSQLiteDatabase().Create(folder / "a", HDatabase::kReadWrite));
+  const auto perform = [&folder](LeftJournals which) {
+    carried_out.clear();
+    PerformLeftJournals(folder / "transaction", which);
+    return carried_out;
+  };
+  const std::vector<std::string> all = {"one two", std::string(9000, 'x')};
+  const std::vector<std::string> left = {"--- two", std::string(9000, '-')};
+  SetJournalPerformer([](HJournalEntry& entry) {
+    carried_out.push_back(entry.bytes);
+    return true;
+  });
+  std::set<std::string> found;
+  for (int changes = 0; !found.contains(left[1]); ++changes) {
+    CarryOutInPart(folder, changes, DiskFault::kKilled);
+    const std::vector<std::string> entries = perform(LeftJournals::kNew);
+    ASSERT_EQ(entries.size(), 2u) << changes;
+    for (size_t i : {0, 1}) EXPECT_EQ(entries[i].size(), all[i].size());
+    EXPECT_TRUE(entries[0] == all[0] || entries[0] == left[0]);
+    found.insert(entries[1]);
+  }
+
+  SetJournalPerformer([](HJournalEntry& entry) {
+    carried_out.push_back(entry.bytes);
+    entry.bytes.back() = '!';
+    return false;
+  });
+  CarryOutInPart(folder, 0, DiskFault::kNoRoom);
+  FailingDisk::Allow(0, DiskFault::kNoRoom);
+  EXPECT_EQ(perform(LeftJournals::kNew), left);
+  EXPECT_EQ(perform(LeftJournals::kAll)[0], "--- tw!");
+  FailingDisk::Allow(INT_MAX, DiskFault::kFull);
   SetJournalPerformer(nullptr);
 }
 

@@ -8,14 +8,21 @@
 #include "apps/notify/notifications/simple_replies.h"
 #include "foundation/exception.h"
 #include "objectdb/model/class_registry.h"
+#include "objectdb/stores/transaction_connection.h"
 #include "server/commit_queues.h"
 
 namespace {
 
+constexpr char kQueue[] = "alerts";
+
 // Without a journal, nobody could do more about a file that was not written than the log tells.
 void CarryOut() {
-  if (!CommitAlertFiles() && IsCommitJournaled())
-    throw HQXException(notify::kErrorCannotCreateSpool);
+  if (CommitAlertFiles()) return;
+  const std::vector<std::string> left = ListAlertEntries();
+  GetAlertManager().Clear();
+  if (!IsCommitJournaled()) return;
+  GetCommitJournal()->SetLeft(kQueue, left);
+  throw HQXException(notify::kErrorCannotCreateSpool);
 }
 
 }  // namespace
@@ -23,7 +30,7 @@ void CarryOut() {
 void RegisterNotify() {
   RegisterClasses<HRecycleList, HNoticeHistory, HNoticeHistoryList>();
 
-  GetCommitQueues().push_back({.name = "alerts",
+  GetCommitQueues().push_back({.name = kQueue,
                                .drop = [] { GetAlertManager().Clear(); },
                                .committed = CarryOut,
                                .list = ListAlertEntries,

@@ -37,6 +37,29 @@ int RemoveEntries(HSQLiteConnection& connection, const std::vector<int64_t>& ids
   return SQLITE_OK;
 }
 
+// SQLite overwrites a value of the same length where it lies. That needs no room on the disk, and
+// leaves a whole file wherever the process is killed.
+int OverwriteEntry(HSQLiteConnection& connection, int64_t id, const std::string& bytes) {
+  sqlite3_blob* value = nullptr;
+  int result = sqlite3_blob_open(connection.Handle(), "main", "entries", "bytes", id, 1, &value);
+  const int size = static_cast<int>(bytes.size());
+  if (result == SQLITE_OK && sqlite3_blob_bytes(value) == size) {
+    result = sqlite3_blob_write(value, bytes.data(), size, 0);
+  }
+  const int closed = sqlite3_blob_close(value);
+  return result == SQLITE_OK ? closed : result;
+}
+
+int OverwriteEntries(HSQLiteConnection& connection,
+                     const std::vector<std::pair<int64_t, std::string>>& entries) {
+  if (entries.empty()) return SQLITE_OK;
+  int result = connection.Execute("PRAGMA journal_mode=MEMORY");
+  for (const auto& [id, bytes] : entries) {
+    if (result == SQLITE_OK) result = OverwriteEntry(connection, id, bytes);
+  }
+  return result == SQLITE_OK ? connection.Execute("PRAGMA journal_mode=DELETE") : result;
+}
+
 // Whether a process may be about to mark the file that it has just made.
 bool IsInTheMaking(const std::string& path) {
   const auto status = platform::GetStatus(path);
@@ -56,9 +79,11 @@ class LeftJournal {
 
   int64_t GetTime() const { return entries_.empty() ? 0 : entries_.back().time; }
 
-  void Perform(const std::function<bool(const HJournalEntry&)>& perform) {
+  void Perform(const std::function<bool(HJournalEntry&)>& perform) {
     for (size_t i = 0; i < entries_.size(); ++i) {
+      const std::string before = entries_[i].bytes;
       if (perform(entries_[i])) done_.push_back(ids_[i]);
+      if (entries_[i].bytes != before) changed_.emplace_back(ids_[i], entries_[i].bytes);
     }
   }
 
@@ -70,6 +95,7 @@ class LeftJournal {
     }
     HSQLiteConnection connection;
     if (connection.Open(path_, SQLITE_OPEN_READWRITE) != SQLITE_OK) return;
+    OverwriteEntries(connection, changed_);
     RemoveEntries(connection, done_);
     if (connection.Close() != SQLITE_OK) return;
     const std::string directory = path_.substr(0, path_.rfind('/') + 1);
@@ -112,6 +138,7 @@ class LeftJournal {
   std::vector<int64_t> ids_;
   std::vector<HJournalEntry> entries_;
   std::vector<int64_t> done_;
+  std::vector<std::pair<int64_t, std::string>> changed_;
 };
 
 std::vector<std::string> ListJournals(const std::string& directory, LeftJournals which) {
@@ -143,6 +170,14 @@ void HCommitJournal::SetNext(std::vector<HJournalEntry> entries) {
 void HCommitJournal::SetDone(std::string_view kind) {
   for (Stored& entry : stored_) {
     entry.is_done |= entry.id > last_id_before_ && entry.kind == kind;
+  }
+}
+
+void HCommitJournal::SetLeft(std::string_view kind, std::vector<std::string> entries) {
+  auto left = entries.begin();
+  for (Stored& entry : stored_) {
+    const bool is_of_them = entry.id > last_id_before_ && entry.kind == kind;
+    if (is_of_them && left != entries.end()) entry.left = std::move(*left++);
   }
 }
 
@@ -221,8 +256,15 @@ void HCommitJournal::Finish() {
   if (is_on_disk && std::ranges::all_of(stored_, &Stored::is_done)) {
     RemoveDatabaseFiles(path_);
   } else if (is_on_disk) {
+    std::vector<std::pair<int64_t, std::string>> changed;
+    for (Stored& entry : stored_) {
+      if (!entry.left.empty()) changed.emplace_back(entry.id, std::move(entry.left));
+    }
     HSQLiteConnection connection;
-    if (connection.Open(path_, SQLITE_OPEN_READWRITE) == SQLITE_OK) RemoveDone(connection);
+    if (connection.Open(path_, SQLITE_OPEN_READWRITE) == SQLITE_OK) {
+      OverwriteEntries(connection, changed);
+      RemoveDone(connection);
+    }
   }
   stored_.clear();
   mark_ = platform::File();
@@ -231,7 +273,7 @@ void HCommitJournal::Finish() {
 // Normally there is nothing, and nobody waits for a lock. One process does it at a time, since the
 // order counts: of two that have put a file into one place, the later one's stays.
 void FinishLeftJournals(const std::string& directory, LeftJournals which,
-                        const std::function<bool(const HJournalEntry&)>& perform) {
+                        const std::function<bool(HJournalEntry&)>& perform) {
   if (std::ranges::all_of(ListJournals(directory, which), platform::IsInUse)) return;
   const platform::DirectoryLock lock(directory);
   if (!lock.IsHeld()) return;

@@ -40,6 +40,9 @@ class HCommitJournal {
   // What was last set of that kind was carried out. All else stays for another process, also what
   // has failed after an earlier commit.
   void SetDone(std::string_view kind);
+  // This is left of what was last set of that kind: as many entries in the same order, each as long
+  // as it was. So it needs no room on a full disk.
+  void SetLeft(std::string_view kind, std::vector<std::string> entries);
 
   // SQLite has closed the file: brings to the disk what was done, then removes the file, or the
   // entries of that. It stays as it is when the disk refuses.
@@ -57,6 +60,7 @@ class HCommitJournal {
     int64_t id;
     std::string kind;
     bool is_done = false;
+    std::string left = {};  // empty: all of it
   };
 
   int Make(HSQLiteConnection& connection);
@@ -78,6 +82,7 @@ enum class LeftJournals {
 };
 
 // Carries out what processes that are gone have left in that directory, the latest first. `perform`
-// answers whether an entry is done. A journal of which something fails is set aside.
+// answers whether an entry is done, and may leave less of it in as many bytes. A journal of which
+// something fails is set aside.
 void FinishLeftJournals(const std::string& directory, LeftJournals which,
-                        const std::function<bool(const HJournalEntry&)>& perform);
+                        const std::function<bool(HJournalEntry&)>& perform);

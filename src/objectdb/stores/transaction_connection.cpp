@@ -16,7 +16,7 @@ namespace {
 
 std::unique_ptr<HCommitJournal> journal;
 std::unique_ptr<HSQLiteDatabase> transaction_database;
-bool (*perform_entry)(const HJournalEntry& entry) = nullptr;
+bool (*perform_entry)(HJournalEntry& entry) = nullptr;
 
 void RequireDirectory(const HString& path) {
   if (!IsDirectory(path) && !CreateDirectoryPath(path)) throw HFileException(kFileErrorGeneric);
@@ -67,7 +67,7 @@ void FinishCommitJournal() {
   journal.reset();
 }
 
-void SetJournalPerformer(bool (*perform)(const HJournalEntry& entry)) { perform_entry = perform; }
+void SetJournalPerformer(bool (*perform)(HJournalEntry& entry)) { perform_entry = perform; }
 
 void PerformLeftJournals(const HString& directory, LeftJournals which) {
   if (perform_entry) FinishLeftJournals(directory.GetText(), which, perform_entry);

@@ -29,7 +29,7 @@ void DiscardOpenSQLiteDatabase();
 void FinishCommitJournal();
 
 // Who carries out the entries of journals that killed processes have left; true when one is done.
-void SetJournalPerformer(bool (*perform)(const HJournalEntry& entry));
+void SetJournalPerformer(bool (*perform)(HJournalEntry& entry));
 void PerformLeftJournals(const HString& directory, LeftJournals which);
 
 // Whether a file that a killed process has left in that directory is still needed to roll its

@@ -378,6 +378,28 @@ TEST_F(Spool, WhatAKilledRequestHasPostedReachesEveryRecipientWhoseFileCanBeWrit
   EXPECT_THAT(ListSpool(), ElementsAre("c-Message-1.msg"));
 }
 
+// Else a message that he has deleted meanwhile would come back.
+TEST_F(Spool, WhoHasReadAnAlertDoesNotGetItAgainWhenOthersGetItLate) {
+  const std::string folder = "xn5/data/notify/" + std::to_string(site.GetUserId("jiro"));
+  const std::string obstacle = site.GetPath() + folder + "/c-Message-1.msg/in the way";
+  NoteAlerts();
+  std::filesystem::create_directories(obstacle);
+  site.Post("hanako", [&] {
+    WriteAlertSpoolFile(kMessageCreated, AlertSubtype::kNone, MakeAlert("Message", {}, 1),
+                        std::vector{taro, site.GetUserId("jiro")});
+    GetPrivateAlertRoot().SetProperty("Here", 1);
+  });
+  EXPECT_THAT(ReadAndTell(site), ElementsAre("c 1"));
+  site.Post("hanako", [] {});  // tries in vain, and sets it aside
+  site.Job([] {});
+  EXPECT_THAT(ListSpool(), IsEmpty());
+
+  std::filesystem::remove_all(std::filesystem::path(obstacle).parent_path());
+  site.Job([] {});
+  EXPECT_THAT(site.ListFiles(folder), ElementsAre("c-Message-1.msg"));
+  EXPECT_THAT(ListSpool(), IsEmpty());
+}
+
 TEST_F(Spool, AReaderThatIsKilledLosesNothingAndDoublesNothing) {
   for (const KillPoint point : {KillPoint::kBeforeCommit, KillPoint::kBeforeFileSteps}) {
     site.Post("hanako", [&] {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <map>
+#include <optional>
 #include <sstream>
 #include <system_error>
 #include <utility>
@@ -46,6 +47,43 @@ bool HasChangedSince(const HString& path, int64_t time) {
 void RemoveIfUnchanged(const std::string& path, std::string_view bytes_read) {
   std::string bytes;
   if (!platform::ReadWholeFile(path, bytes) && bytes == bytes_read) platform::RemoveFile(path);
+}
+
+std::vector<uint32_t> ListWaiting(const HUniversalFileItem& item) {
+  std::vector<uint32_t> ids = item.GetUserIDs();
+  std::erase_if(ids, [&item](uint32_t id) { return item.IsServed(id); });
+  return ids;
+}
+
+// The texts of a file in its entry.
+enum { kName, kCounterpart, kEndsCounterpart, kUsers, kContent, kTexts };
+
+// What stands behind a user's id. No more than this byte may change: an entry keeps its length, and
+// may be cut off while it is overwritten.
+constexpr char kWaiting = ' ';
+constexpr char kServed = '-';
+
+std::string MakeEntry(const HUniversalFileItem& item) {
+  std::string users;
+  for (const uint32_t id : item.GetUserIDs()) {
+    users += std::to_string(id) + (item.IsServed(id) ? kServed : kWaiting);
+  }
+  return JoinEntry({item.GetFileName().GetText(), item.GetCounterpart().GetText(),
+                    item.EndsCounterpart() ? "1" : "", users, std::string(item.GetContent())});
+}
+
+std::optional<HUniversalFileItem> ReadEntry(std::string_view entry) {
+  const std::vector<std::string> texts = SplitEntry(entry, kTexts);
+  if (texts.size() < kTexts) return std::nullopt;
+  HUniversalFileItem item = notify::MakeSpoolItem(texts[kName]);
+  item.SetCounterpart(texts[kCounterpart], !texts[kEndsCounterpart].empty());
+  std::istringstream users(texts[kUsers]);
+  for (uint32_t id; users >> id;) {
+    item.AddUserID(id);
+    if (users.get() == kServed) item.SetServed(id);
+  }
+  item.Append(texts[kContent]);
+  return item;
 }
 
 }  // namespace
@@ -93,10 +131,11 @@ bool HAlertManager::Commit() {
 
 bool HAlertManager::WriteFiles() {
   bool are_written = true;
-  for (const HUniversalFileItem& item : std::exchange(to_write_, {})) {
-    for (const uint32_t user_id : item.GetUserIDs()) {
+  for (HUniversalFileItem& item : to_write_) {
+    for (const uint32_t user_id : ListWaiting(item)) {
       try {
         WriteFileOfUser(item, user_id);
+        item.SetServed(user_id);
       } catch (const std::system_error& error) {
         GetCurrentServer().LogError(HString::Formatted("alert %s for user %lu not written: %s",
                                                        item.GetFileName(), user_id, error.what()));
@@ -104,6 +143,7 @@ bool HAlertManager::WriteFiles() {
       }
     }
   }
+  if (are_written) to_write_.clear();
   return are_written;
 }
 
@@ -154,37 +194,28 @@ void RemoveAlertFiles() { GetAlertManager().RemoveFiles(); }
 std::vector<std::string> ListAlertEntries() {
   std::vector<std::string> entries;
   for (const HUniversalFileItem& item : GetAlertManager().GetFilesToWrite()) {
-    std::string users;
-    for (const uint32_t id : item.GetUserIDs()) users += std::to_string(id) + ' ';
-    entries.push_back(
-        JoinEntry({item.GetFileName().GetText(), item.GetCounterpart().GetText(),
-                   item.EndsCounterpart() ? "1" : "", users, std::string(item.GetContent())}));
+    entries.push_back(MakeEntry(item));
   }
   return entries;
 }
 
-void PostLeftAlert(std::string_view entry, int64_t time) {
-  enum { kName, kCounterpart, kEndsCounterpart, kUsers, kContent, kTexts };
-  const std::vector<std::string> texts = SplitEntry(entry, kTexts);
-  if (texts.size() < kTexts) return;
-  HUniversalFileItem item = notify::MakeSpoolItem(texts[kName]);
-  item.SetCounterpart(texts[kCounterpart], !texts[kEndsCounterpart].empty());
-  item.Append(texts[kContent]);
-  std::istringstream users(texts[kUsers]);
+void PostLeftAlert(std::string& entry, int64_t time) {
+  std::optional<HUniversalFileItem> item = ReadEntry(entry);
+  if (!item) return;
   std::exception_ptr failure;
-  for (uint32_t id; users >> id;) {
-    const HString directory = item.GetDirectoryPath(id);
-    const HString& counterpart = item.GetCounterpart();
-    if (HasChangedSince(item.GetFilePath(id), time) ||
-        (!counterpart.IsEmpty() && HasChangedSince(directory + counterpart, time))) {
-      continue;
-    }
+  for (const uint32_t id : ListWaiting(*item)) {
+    const HString& counterpart = item->GetCounterpart();
+    const bool is_replaced =
+        HasChangedSince(item->GetFilePath(id), time) ||
+        (!counterpart.IsEmpty() && HasChangedSince(item->GetDirectoryPath(id) + counterpart, time));
     try {
-      WriteFileOfUser(item, id);
+      if (!is_replaced) WriteFileOfUser(*item, id);
+      item->SetServed(id);
     } catch (const std::system_error&) {
       failure = std::current_exception();
     }
   }
+  entry = MakeEntry(*item);
   if (failure) std::rethrow_exception(failure);
 }
 

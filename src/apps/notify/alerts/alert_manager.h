@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -29,6 +30,9 @@ class HUniversalFileItem {
   void AddUserID(uint32_t id);
   void RemoveUserID(uint32_t id) { std::erase(user_ids_, id); }
   const std::vector<uint32_t>& GetUserIDs() const { return user_ids_; }
+  // Who of them has got the file.
+  void SetServed(uint32_t id) { served_ids_.push_back(id); }
+  bool IsServed(uint32_t id) const { return std::ranges::count(served_ids_, id) > 0; }
 
   // Adds to the content; false for no bytes.
   bool Append(std::string_view bytes);
@@ -44,6 +48,7 @@ class HUniversalFileItem {
   bool ends_counterpart_ = false;
   std::vector<HString> components_;
   std::vector<uint32_t> user_ids_;
+  std::vector<uint32_t> served_ids_;
   std::string content_;
 };
 
@@ -61,9 +66,9 @@ class HAlertManager : public HObject {
   void AddDirectoryToRemove(const HUniversalFileItem& item) { directories_.push_back(item); }
   bool IsToBeRemoved(uint32_t user_id, const HString& name) const;
 
-  // Writes files, removes files, removes folders, each in the order of their arrival. Nothing waits
-  // afterwards. A file appears whole or not at all. One that cannot be written is logged, and the
-  // answer false.
+  // Writes files, removes files, removes folders, each in the order of their arrival. A file
+  // appears whole or not at all. One that cannot be written is logged, and the answer false: it
+  // goes on waiting, for the users who have not got it. Nothing else waits afterwards.
   bool Commit();
   bool WriteFiles();
   void RemoveFiles();
@@ -91,8 +96,9 @@ void RemoveAlertFiles();
 // The files that wait to be written, as entries of the commit's journal.
 std::vector<std::string> ListAlertEntries();
 // Writes such a file late. A user to whom something newer was posted in its place is left out. One
-// whose file cannot be written keeps it from nobody else; the failure is thrown at the end.
-void PostLeftAlert(std::string_view entry, int64_t time);
+// whose file cannot be written keeps it from nobody else: the failure is thrown at the end, and the
+// entry then names only those who are still to get it.
+void PostLeftAlert(std::string& entry, int64_t time);
 
 namespace notify {
 
