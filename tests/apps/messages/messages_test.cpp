@@ -402,6 +402,16 @@ TEST_F(MessageStores, ACopyNeverShowsACommentAsTheWordsOfSomebodyElse) {
     Follow("jiro", address, "more");
     EXPECT_THAT(get_shown(address), testing::EndsWith(": second")) << is_read;
   }
+
+  const MessageAddress address = Send("taro", {hanako, jiro}, "Data=first");
+  get_shown(address);
+  site.Post("hanako", [&] { MarkFolderElementRead(CopyOf(address)); });
+  site.PassTime(5);
+  Follow("jiro", address, "one");
+  const uint32_t follow = Follow("jiro", address, "two");  // in the same second
+  EXPECT_EQ(get_shown(address), "jiro: two");
+  site.Post("jiro", [&] { messages::DeleteFollow(address, follow); });
+  EXPECT_EQ(get_shown(address), "jiro: one");
 }
 
 TEST_F(MessageStores, APhoneSendsNeitherHtmlNorALink) {

@@ -41,7 +41,7 @@ HTarget& CreateSenderFolderElement(HObject& message);
 struct ElementChange {
   std::optional<HString> receivers = {};
   int32_t receiver_count = 0;
-  // The rest counts only when this is another time than the copy has.
+  // The rest counts only when this, the excerpt or the modifier is another than the copy has.
   HValue time = {};
   std::optional<HString> excerpt = {};
   std::optional<HString> modifier = {};
