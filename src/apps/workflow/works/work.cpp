@@ -51,8 +51,10 @@ void HWorkFlowWorkCollection::SetProperty(const char* name, const HValue& value)
 }
 
 bool HWorkFlowWorkCollection::Accepts(HObject* work) {
-  return (!authorize_ || ManagesWork(*work)) && HBTreeCollection::Accepts(work);
+  return MayBeHead(work) && HBTreeCollection::Accepts(work);
 }
+
+bool HWorkFlowWorkCollection::MayBeHead(HObject* work) { return !authorize_ || ManagesWork(*work); }
 
 void workflow::NameDecider(HObject& work, HObject& member) {
   work.SetProperty("DecisionUser", member.GetProperty("User"));

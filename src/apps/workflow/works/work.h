@@ -28,6 +28,7 @@ class HWorkFlowWorkCollection : public HBTreeCollection<HDWordItem> {
  protected:
   bool IsFiltered() override { return authorize_ || HBTreeCollection::IsFiltered(); }
   bool Accepts(HObject* work) override;
+  bool MayBeHead(HObject* work) override;
 
  private:
   bool authorize_ = false;
