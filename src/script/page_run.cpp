@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int32_t kMaxDepth = 100;
+constexpr int32_t kMostCallers = 4;
 
 // Counts included pages and subs within each other.
 class Nesting {
@@ -295,8 +296,16 @@ HObject& PageRun::PopObject(const char* name) {
 }
 
 void PageRun::NoteFailure(const Page& page, uint32_t line, const HString& reason) {
-  if (!failure_.IsEmpty()) return;
-  failure_ = page.DescribePlace(line);
+  const HString place = page.DescribePlace(line);
+  if (!failure_.IsEmpty()) {
+    const HString caller = ", from " + place;
+    if (callers_ == kMostCallers || failure_.View().ends_with(caller.View())) return;
+    failure_ += caller;
+    ++callers_;
+    return;
+  }
+  callers_ = 0;
+  failure_ = place;
   for (const ListWalk& walk : walks_) {
     const HValue row = walk.GetRowNumber();
     if (!row.IsEmpty()) failure_ += HString::Formatted(", row %d", row.GetLong());

@@ -20,7 +20,8 @@
 // Carries out one page with all that it includes.
 class PageRun {
  public:
-  // `failure` learns where the page failed and, for faults of the page itself, why.
+  // `failure` learns where the page failed and, for faults of the page itself, why; then the nearest
+  // few calls that led there, since most pages are refused by the same line of their kit.
   PageRun(PageNames& names, HString& failure) : names_(names), failure_(failure) {}
 
   // Compiles the text of the page before it writes anything.
@@ -86,6 +87,7 @@ class PageRun {
 
   PageNames& names_;
   HString& failure_;
+  int32_t callers_ = 0;  // how many it names
   std::vector<std::unique_ptr<Page>> pages_;
   std::unordered_map<std::string_view, Sub, NameHash, SameName,
                      HPoolAllocator<std::pair<const std::string_view, Sub>>>
