@@ -20,9 +20,6 @@
 
 namespace {
 
-HString GetSentText(const char* name) { return GetSent(name).GetString(); }
-uint32_t GetSentId(const char* name) { return GetSent(name).GetDWord(); }
-
 HValue ToGroupId(const HValue& target) {
   if (!target.View().starts_with('G')) return HValue();
   return HValue(target.View().substr(1)).GetDWord();

@@ -29,8 +29,6 @@ using deletion::Progress;
 namespace {
 
 HCGIArgs& GetForm() { return HCGIArgs::GetInstance(); }
-HString GetSentText(const char* name) { return GetForm().GetValue(name).GetString(); }
-uint32_t GetSentId(const char* name) { return GetForm().GetValue(name).GetDWord(); }
 
 template <class Object>
 HValue ObjectOrNothing(Object* object) {

@@ -14,7 +14,7 @@
 #include "commands/value_vector.h"
 #include "foundation/values/flag.h"
 #include "script/script.h"
-#include "server/arguments.h"
+#include "server/sent_arguments.h"
 
 using namespace projects;
 using namespace HProjectLogic;
@@ -26,7 +26,6 @@ constexpr char kTaskField[] = "TID";
 constexpr char kDocumentField[] = "DID";
 
 HCGIArgs& GetForm() { return HCGIArgs::GetInstance(); }
-uint32_t GetSentId(const char* field) { return GetForm().GetValue(field).GetDWord(); }
 HDate GetSentDate(const char* name) { return HScript::GetValue(name).GetDate(); }
 Period GetSentPeriod() { return {GetSentDate(kFirstDay), GetSentDate(kLastDay)}; }
 

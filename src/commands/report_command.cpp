@@ -11,7 +11,7 @@
 #include "apps/users/membership.h"
 #include "foundation/values/flag.h"
 #include "script/script.h"
-#include "server/arguments.h"
+#include "server/sent_arguments.h"
 #include "server/uploads.h"
 #include "system/login_user.h"
 
@@ -27,7 +27,6 @@ constexpr char kEventField[] = "EID";
 constexpr char kCompanyField[] = "CID";
 
 HCGIArgs& GetForm() { return HCGIArgs::GetInstance(); }
-HValue GetSent(const char* field) { return GetForm().GetValue(field); }
 bool IsSent(const char* field) { return !GetSent(field).IsEmpty(); }
 
 enum class Right { kNone, kRead, kTakePart, kDelete };

@@ -13,7 +13,7 @@ namespace {
 constexpr char kPlain[] = "";
 constexpr char kBorderless[] = " border=\"0\"";
 
-HString GetSentText(const char* name) {
+HString EscapeSentText(const char* name) {
   const HString text = HCGIArgs::GetInstance().GetValue(name).GetString();
   return EscapeHtmlText(text.View());
 }
@@ -21,19 +21,19 @@ HString GetSentText(const char* name) {
 HString FormatLabel(HObject& node, const HString& icon, const char* unaligned) {
   const HString name = GetText(node, kName);
   return HString::Formatted(
-      "<img src=\"%s/%s\"%s>%s", GetSentText("IMG_PATH"), icon,
-      GetSentText("NO_ABSMIDDLE").IsEmpty() ? " align=\"absmiddle\"" : unaligned,
+      "<img src=\"%s/%s\"%s>%s", EscapeSentText("IMG_PATH"), icon,
+      EscapeSentText("NO_ABSMIDDLE").IsEmpty() ? " align=\"absmiddle\"" : unaligned,
       EscapeHtmlText(name.View()));
 }
 
 HString FormatThemeLabel(HObject& theme, const char* unaligned) {
-  if (GetSentText("IMG_PATH").IsEmpty()) throw HServerException(kErrorObjectMissing);
-  const HString icon = GetSentText("THEME_IMAGE_FILE");
+  if (EscapeSentText("IMG_PATH").IsEmpty()) throw HServerException(kErrorObjectMissing);
+  const HString icon = EscapeSentText("THEME_IMAGE_FILE");
   return FormatLabel(theme, icon.IsEmpty() ? HString("theme16.png") : icon, unaligned);
 }
 
 HString FormatTaskLabel(HObject& task, const char* unaligned) {
-  return FormatLabel(task, GetSentText("TASK_IMAGE_FILE"), unaligned);
+  return FormatLabel(task, EscapeSentText("TASK_IMAGE_FILE"), unaligned);
 }
 
 HString FormatLink(const char* page, const HString& ids, const HString& label) {
