@@ -13,7 +13,7 @@ class HProperties;
 // What notifications need to know of the applications. Each fills its row once, at start-up:
 //
 //   notify::GetRow(notify::Application::kReport) = {
-//       .is_valid = IsNotificationValid,
+//       .is_valid = IsReportNotificationValid,
 //       .add_notification_history = AddReportNotificationHistory,
 //       .add_history = AddReportHistory,
 //   };

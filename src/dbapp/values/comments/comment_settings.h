@@ -1,6 +1,6 @@
 // Whether a library takes comments on its records, and from whom. The root's child
 // "RecordCommentConfig" keeps that: "IsValid", the list "Access", and the settings of simple
-// replies. IsRecordCommentEnabled is in schema/records/records.h.
+// replies. IsRecordCommentEnabled is in core/records/records.h.
 #pragma once
 
 #include <cstdint>
