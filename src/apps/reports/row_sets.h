@@ -115,6 +115,7 @@ class HReportDateCollection : public HBTreeCollection<HDateItem> {
   std::vector<HSearchCondition> conditions_;
 };
 
+// Frees the reports that its pages refuse: a reader may be let into few of many.
 class HReportDateRelation : public HDateRelation {
  public:
   static constexpr char kClassName[] = "ReportDateRelation";
@@ -123,7 +124,10 @@ class HReportDateRelation : public HDateRelation {
   const char* GetClassName() const override { return kClassName; }
 
  protected:
-  HObject* NewCollection() override { return &rows_; }
+  HObject* NewCollection() override {
+    SetCanDeactivate(true);
+    return &rows_;
+  }
 
  private:
   HReportDateCollection rows_{*this};

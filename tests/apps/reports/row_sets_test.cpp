@@ -213,6 +213,11 @@ TEST_F(ReportRows, ALimitedSearchMissesNothingAndNamesNoHiddenReport) {
       } while (Turn(rows, "Next", "NID") || Turn(rows, "Rest", "RestID"));
       EXPECT_EQ(found, Select(by_day, [](const Written& r) { return r.subject == "red"; }));
       EXPECT_TRUE(sealed > 0 || most > 1);
+      for (const Written& report : by_day) {
+        bool was_freed = false;
+        reports::GetRoot().GetDatabase()->GetObject(report.id, &was_freed);
+        EXPECT_TRUE(was_freed || report.is_readable);
+      }
     });
   }
 }

@@ -106,6 +106,9 @@ TEST_F(Readers, ManagersPageThroughTheWorksThatTheyManage) {
       for (const uint32_t id : ListFound(list)) joined.push_back(id);
     }
     EXPECT_EQ(joined, open);
+    bool was_freed = false;
+    AsPersist(&WorkFlowGetRoot())->GetDatabase()->GetObject(work_, &was_freed);
+    EXPECT_TRUE(was_freed) << "or years of works would stay in memory";
     for (const auto& [start, previous, next] :
          {std::tuple{0, -1, 5}, {3, 0, 8}, {6, 1, -1}, {40, 6, -1}}) {
       const WorkFlowPages pages = WorkFlowGetWorkPages(start, 5);

@@ -34,6 +34,7 @@ class HWorkFlowWorkCollection : public HBTreeCollection<HDWordItem> {
   bool authorize_ = false;
 };
 
+// Frees the works that its pages refuse: a manager may have few of many.
 class HWorkFlowCollection : public HTreeSet {
  public:
   static constexpr char kClassName[] = "WorkFlowCollection";
@@ -42,7 +43,10 @@ class HWorkFlowCollection : public HTreeSet {
   const char* GetClassName() const override { return kClassName; }
 
  protected:
-  HObject* NewCollection() override { return &collection_; }
+  HObject* NewCollection() override {
+    SetCanDeactivate(true);
+    return &collection_;
+  }
 
  private:
   HWorkFlowWorkCollection collection_{*this};
