@@ -350,7 +350,7 @@ class UpkeepTest(unittest.TestCase):
 
         self.run_commands(read_commands("Backup")[0])
         unpack, take = read_commands("Restoring")[1:]
-        self.assertIn(f"アプリ\t{database}\t備品台帳", self.run_commands(unpack))
+        self.assertIn(f"データベース\t{database}\t備品台帳", self.run_commands(unpack))
         before = set(self.root.rglob("restored/**/*"))
         take, clean_up = take.replace("12", database).split("\n", 1)
         record = f"db/record&DID={manage(take)}&RID=1"
