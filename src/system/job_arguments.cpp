@@ -18,11 +18,11 @@ constexpr std::string_view kServersOwn[] = {"rw", "r", "rall"};
 
 struct Word {
   explicit Word(std::string_view word)
-      : name(word.substr(0, word.find('='))), is_empty(word.size() == name.size() + 1) {}
+      : name(word.substr(0, word.find('='))), rest(word.substr(name.size())) {}
   bool Names(std::string_view other) const { return IsSameName(name, other); }
 
   std::string_view name;
-  bool is_empty;  // "Tel="
+  std::string_view rest;  // "=" and the value, or nothing
 };
 
 }  // namespace
@@ -42,8 +42,8 @@ void CheckJobArguments(const HArgs& access) {
     if (found == taken.end()) {
       throw PageError(kErrorBadValue, HString::Formatted("unexpected %s", word.name));
     }
-    if (word.is_empty) {
-      if (!Word(found->View()).is_empty) {
+    if (word.rest.size() <= 1) {
+      if (word.rest.empty() || Word(found->View()).rest.empty()) {
         throw PageError(kErrorBadValue, HString::Formatted("%s is empty", word.name));
       }
       HCGIArgs::GetInstance().SetValue(word.name, "");

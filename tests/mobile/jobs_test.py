@@ -86,11 +86,13 @@ class JobsTest(unittest.TestCase):
                 ("manage/category", "category", "Group=営業部"),
                 ("manage/mail_server", "mail_server", "POP3=127.0.0.1"),
                 ("Address= needs", "notices", "Account=taro", "Address=taro@phone.example"),
-                ("the table is empty", "people"),
+                ("Tel is empty", "change_person", "Account=taro", "Tel"),
+                ("the table ends at row 0", "holidays"),
                 ('cannot read "/nowhere"', "import_database", "File=/nowhere", "Account=taro"),
                 ('"開発部"', "join", "Account=taro", "Group=開発部")):
             self.check_refusal(self.manage(page, *arguments), named)
         for named, table, page, *arguments in (
+                ("the table ends at row 1", "新人,ichiro,first-password\n", "people"),
                 ("row 2: unexpected Pasword", "Name,Account,Pasword\n新人,ichiro,first-password\n", "people"),
                 ('row 4: no group "開発部"', 'Name,Account,Password,Group,Group\n"新\n人",ichiro,first-password\n\n'
                  "新人,niro,first-password,営業部,開発部\n", "people"),

@@ -230,7 +230,10 @@ HValue ListRows(const HArgs& arguments) {
     }
     if (!std::ranges::all_of(row.values, &HValue::IsEmpty)) rows.values.push_back(&row);
   }
-  if (rows.values.empty()) throw PageError(kErrorBlankText, "the table is empty");
+  if (rows.GetCount() < std::max(arguments[1].GetLong(), 1)) {
+    throw PageError(kErrorBlankText,
+                    HString::Formatted("the table ends at row %d", rows.GetCount()));
+  }
   return HValue(&rows);
 }
 

@@ -62,8 +62,8 @@ HString ReadPath(const HValue& value);
 // "Rows": the rows of a CSV file, each a list of texts without the blanks around them, in UTF-8 or
 // Shift_JIS. Without a name it is the standard input, which root can open for others. Empty rows
 // are left out. HServerException 10201 for a file that cannot be read or is no CSV, 10204 for one
-// without rows. When a page fails in a loop over them, the error tells the row as spreadsheets
-// count.
+// without rows, or with fewer than the second argument says. When a page fails in a loop over them,
+// the error tells the row as spreadsheets count.
 HValue ListRows(const HArgs& arguments);
 // Does that with each row of such a table. An error tells the row.
 void ForEachRow(const HValue& rows, void (*work)(const HValue& row));

@@ -18,7 +18,7 @@
 //   ActAs(user)                  whatever follows is done by him, or for 0 by nobody, also what
 //                                phones' commands do; a job can change the personal data of a
 //                                hundred users
-//   Rows(file), Rest(row, place), Secret()   what the administrator hands over; see input.h
+//   Rows(file, least), Rest(row, place), Secret()   what the administrator hands over; see input.h
 class HJobCommand : public HObject {
  public:
   HJobCommand();
