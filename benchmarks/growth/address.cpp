@@ -38,16 +38,16 @@ uint32_t AddCompanyWithPersons(uint32_t book_id, int32_t number) {
   return person_id;
 }
 
-// What passes over every card takes its time, but must not keep them.
-Figure WalkAllCards(const Installation& site, int32_t count, const std::string& name,
-                    const std::string& query) {
+// What passes over thousands of cards takes its time, but must not keep them.
+Figure WalkManyCards(const Installation& site, int32_t count, const std::string& name,
+                     const std::string& query) {
   Phone phone(site);
   phone.LogIn("taro");
   RunningProgram program = phone.Start("GET", query);
   program.Wait();
   std::fprintf(stderr, "address: %s with %d cards: %lld KB at most\n", name.c_str(), count,
                static_cast<long long>(program.GetPeakKilobytes()));
-  Figure figure = GetPage(site, "taro", name, query, "Person 9");
+  Figure figure = GetPage(site, "taro", name, query, "Person 1");
   figure.is_linear = true;
   return figure;
 }
@@ -70,8 +70,9 @@ std::vector<Figure> Prepare(Installation& site, int32_t count) {
               "前のページ"),
       GetPage(site, "taro", "a card", "p=address/person&ID=" + std::to_string(person_id),
               "Company 0"),
-      WalkAllCards(site, count, "a search", "p=address/persons&BID=-1&Word=person9%40"),
-      WalkAllCards(site, count, "a small book", "p=address/persons&BID=" + std::to_string(book_id)),
+      WalkManyCards(site, count, "a search", "p=address/persons&BID=-1&Word=person1%40"),
+      WalkManyCards(site, count, "a small book",
+                    "p=address/persons&BID=" + std::to_string(book_id)),
   };
 }
 

@@ -17,14 +17,16 @@ std::vector<Growth>& GetGrowths() {
   return growths;
 }
 
-Figure MakeRequest(const Installation& site, const std::string& account, const std::string& name,
-                   const char* method, const std::string& values, const std::string& shown) {
+std::shared_ptr<Phone> LogIn(const Installation& site, const std::string& account) {
   const auto phone = std::make_shared<Phone>(site);
   phone->LogIn(account);
-  return {name, [=] {
-            const Answer answer = phone->Send(method, values);
-            if (answer.error || !answer.Shows(shown)) throw std::runtime_error("wrong: " + values);
-          }};
+  return phone;
+}
+
+void Request(Phone& phone, const char* method, const std::string& values,
+             const std::string& shown) {
+  const Answer answer = phone.Send(method, values);
+  if (answer.error || !answer.Shows(shown)) throw std::runtime_error("wrong: " + values);
 }
 
 double TakeMilliseconds(const Figure& figure) {
@@ -72,12 +74,18 @@ bool AddGrowth(const Growth& growth) {
 
 Figure GetPage(const Installation& site, const std::string& account, const std::string& name,
                const std::string& query, const std::string& shown) {
-  return MakeRequest(site, account, name, "GET", query, shown);
+  const auto phone = LogIn(site, account);
+  return {name, [=] { Request(*phone, "GET", query, shown); }};
 }
 
 Figure PostForm(const Installation& site, const std::string& account, const std::string& name,
                 const std::string& form) {
-  return MakeRequest(site, account, name, "POST", form + "&r=Plexon", "");
+  const auto phone = LogIn(site, account);
+  // Each time a new form: the same one again would be a button that was pressed twice.
+  return {name, [=, number = 1'000'000]() mutable {
+            const std::string form_number = "&_Number=n" + std::to_string(++number);
+            Request(*phone, "POST", form + "&r=Plexon" + form_number, "");
+          }};
 }
 
 int main(int argument_count, char** arguments) {

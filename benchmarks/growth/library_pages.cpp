@@ -143,7 +143,8 @@ std::vector<Figure> Prepare(Installation& site, int32_t count) {
           Linear(Save(site, "an edit among equal keys", orders, middle, orders.status,
                       [](int32_t number) { return GetStatus(number + 1); })),
           Linear(Get(site, "taro", "a quick search with one hit",
-                     list + "&Text=" + NameOrder(middle), "RID=" + HValue(middle).GetString())),
+                     list + HString::Formatted("&Sort=%lu&Text=%s", orders.code, NameOrder(1)),
+                     "RID=1")),
           Linear(Get(site, "hanako", "counting tasks", "p=db/tasks", "Orders"))};
 }
 

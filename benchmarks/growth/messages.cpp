@@ -72,7 +72,10 @@ std::vector<Figure> PrepareReaders(Installation& site, int32_t count) {
     std::vector<uint32_t> receivers;
     for (int32_t i = 0; i < count; ++i) {
       const HString name = HString::Formatted("reader%d", i);
-      receivers.push_back(UserLogic::AddUser({.profile = {.name = name, .account = name}}));
+      receivers.push_back(UserLogic::AddUser({.profile = {.name = name,
+                                                          .account = name,
+                                                          .password = "demo-reader",
+                                                          .retype = "demo-reader"}}));
     }
     AddArguments("UseConfirm=1");
     const MessageAddress sent = CreatePrivateMessage(MessageForm::OfRequest(), receivers);

@@ -3,6 +3,7 @@
 #include "apps/workflow/drafts/draft.h"
 #include "apps/workflow/drafts/sending.h"
 #include "apps/workflow/forms/steps.h"
+#include "apps/workflow/rights.h"
 #include "apps/workflow/store.h"
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/work.h"
@@ -45,6 +46,8 @@ uint32_t Fill(Installation& site, int32_t count, Works works) {
 
 std::vector<Figure> PrepareLists(Installation& site, int32_t count) {
   Fill(site, count, Works::kWaiting);
+  const uint32_t manager = site.GetUserId("jiro");
+  site.Post("taro", [&] { WorkFlowSetManagers(WorkFlowManagement::kRestricted, {&manager, 1}); });
   std::vector<Figure> figures = {
       GetPage(site, "hanako", "all wait for one user", "p=workflow/index", "Purchase"),
       GetPage(site, "jiro", "a manager of none of them", "p=workflow/all", "申請はありません")};
