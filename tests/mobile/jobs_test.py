@@ -52,6 +52,7 @@ class JobsTest(unittest.TestCase):
                 *((f"Job.Delete{what}(99)", 501, "見つかりません")
                   for what in ("MailServer", "Filter", "Forwarding", "Facility", "EventMenu", "ReportItem")),
                 ('Job.SetBuiltInReportItem("Place", "Disable", 1)', 501, "見つかりません"),
+                *((f'Job.Set{what}Access("", "All", 10)', 10201, "正しくありません") for what in ("Category", "Folder")),
                 ('Job.User("nobody")', 501, "見つかりません"), ("Job.Adduser2()", 501, "見つかりません")):
             answer = self.run_job(f'% set Calendar.Advance = 5\n% Job.AddGroup("Name", "開発部")\n% Job.ActAs(Job.User("taro"))\n% {refused}\n')
             self.assertTrue(answer.startswith(f"Error : {code}\n"), answer)
@@ -100,6 +101,7 @@ class JobsTest(unittest.TestCase):
                 (f'"{database}a"', "Name,Type\n品名,String\n", "fields", f"Database={database}a"),
                 (f'"{taro}番"', f"Name,Type,UID\n担当,User,{taro}番\n", "fields", f"Database={database}"),
                 ('row 2: Decimal: "二桁"', "Name,Type,Decimal\n価格,Number,二桁\n", "fields", f"Database={database}"),
+                ('row 1: BID: "顧客"', "森,直子,もり,なおこ\n", "persons", "Account=taro", "Book=顧客"),
                 ('row 2: Necessary: "はい"', "Name,Type,Necessary\n品名,String,はい\n", "fields", f"Database={database}"),
                 ("manage/form", "Tarvex Plexon WorkFlow 9\n", "form"), ("no password", "\n", "password", "Account=taro"),
                 ('row 4: no user "hanako"', FORM.format("hanako"), "form"),
@@ -199,6 +201,8 @@ class JobsTest(unittest.TestCase):
         show = "% for Item in Report.Form.Items\n{{ Item.Name }} {{ Item.Necessary }}\n%   for Choice in Item.Menu\n- {{ Choice }}\n%   end\n% end"
         self.assertEqual(self.run_job(show), "内容 \n種類 1\n- 商談\n- 訪問\n")
         self.assertEqual(self.run_job('% Job.SetBuiltInReportItem("Partner", "Disable", 1)\n{{ Report.Form.Partner.Disable }}'), "1")
+        self.run_job(f'% Job.ChangeReportItem({item}, "Necessary", 0)\n')
+        self.assertIn("種類 \n", self.run_job(show))
         self.run_job(f"% Job.DeleteReportItem({item})\n")
         self.assertEqual(self.run_job(show), "内容 \n")
 

@@ -257,8 +257,8 @@ void ForEachRow(const HValue& table, void (*work)(const HValue& row)) {
 
 HFileItem& ReadUpload(const HString& file_name) {
   const std::string& bytes = ReadOnce(platform::ReadStandardInput);
-  if (bytes.empty()) throw HServerException(kErrorBlankText);
-  if (bytes.size() > INT32_MAX) throw HServerException(kErrorBadValue);
+  if (bytes.empty()) throw PageError(kErrorBlankText, "no file in the standard input");
+  if (bytes.size() > INT32_MAX) Refuse("the file is larger than 2 GB");
   HMultiPart& uploads = HMultiPart::GetInstance();
   HFileItem& upload = uploads.AddFile("File", "", "");
   upload.SetFileName(file_name);

@@ -36,16 +36,23 @@ HValue AddFacility(const HArgs& arguments) {
   return facility.GetOID();
 }
 
+// A folder or a category by its id. 0 is the one of everybody, and must be said.
+uint32_t ReadPlace(const HValue& value) { return static_cast<uint32_t>(ReadNumber(value, kAnyId)); }
+
 // The codes of refusals that an import answers.
 HValue RequireDone(int32_t code) {
   if (code != 0) throw HServerException(code);
   return HValue();
 }
 
+constexpr Named<int32_t> kImportOptions[] = {{"BID", kAnyId},          {"Private", kSwitch},
+                                             {"UseBizTool", kAnyText}, {"Available", kAnyText},
+                                             {"Prefix", kAnyTexts},    {"PrefixSuffix", kAnyTexts}};
+
 // Companies are filed, and found again, without their legal forms.
 template <int32_t (*kImport)(const HStringList& row, const HProperties* options)>
 HValue ImportCard(const HArgs& arguments) {
-  HProperties options = ReadForm(arguments, 1);
+  HProperties options = ReadForm(arguments, 1, {kImportOptions});
   AddressLogic::AddLegalForms(options);
   return RequireDone(kImport(ReadRow(arguments[0]), &options));
 }
@@ -105,10 +112,24 @@ HValue SetBuiltInReportItem(const HArgs& arguments) {
   return HValue();
 }
 
+// An item is necessary when anything is stored there, also a 0.
+void ReadNecessary(HProperties& form) {
+  if (HProperty* necessary = form.Find("Necessary")) {
+    necessary->value = TrueOrEmpty(necessary->value.GetLong() != 0);
+  }
+}
+
+HValue AddReportItem(const HArgs& arguments) {
+  HProperties form = ReadForm(arguments, 0, {kReportItem});
+  ReadNecessary(form);
+  return HValue(HReportLogic::AddFormItem(form));
+}
+
 HValue ChangeReportItem(const HArgs& arguments) {
   const uint32_t id = ReadId(arguments[0]);
   HObject& item = Require(HReportLogic::GetFormItems().GetByOID(id));
   HProperties form = ReadChanges(arguments, 1, {kReportItem});
+  ReadNecessary(form);
   KeepStored(form, item, {"Name", "Disable", "Default", "Necessary", "Cols", "Rows"});
   if (!form.Find("Menu")) {
     HString lines;
@@ -206,12 +227,11 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        DeleteBulletinCategory(ReadId(arguments[0]));
        return HValue();
      }},
-
     // category, and who reads it (10), comments (20) and posts (30): a form with "All", "User" and
     // ids
     {"SetCategoryAccess",
      [](const HArgs& arguments) {
-       StoreBulletinBoxOrCategoryAccess(0, ReadId(arguments[0]), ReadForm(arguments, 1));
+       StoreBulletinBoxOrCategoryAccess(0, ReadPlace(arguments[0]), ReadForm(arguments, 1));
        return HValue();
      }},
 
@@ -224,7 +244,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // folder, and who reads it (10) and changes it (100): a form with "All", "User" and ids
     {"SetFolderAccess",
      [](const HArgs& arguments) {
-       CabinetStoreFolderAccess(ReadId(arguments[0]), ReadForm(arguments, 1));
+       CabinetStoreFolderAccess(ReadPlace(arguments[0]), ReadForm(arguments, 1));
        return HValue();
      }},
 
@@ -232,7 +252,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // Answers the id.
     {"AddFile",
      [](const HArgs& arguments) {
-       const auto folder = static_cast<uint32_t>(ReadNumber(arguments[0], kAnyId));
+       const uint32_t folder = ReadPlace(arguments[0]);
        const HString name = arguments[1].GetString();
        RequireNonBlankText(name);
        return HValue(CabinetAddUploadedFile({}, ReadUpload(name), folder));
@@ -245,10 +265,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
 
     // The form that all reports have. An item is a form as apps/reports/form.h tells, also with the
     // "Type"; its "Menu" has a choice on each line. Answers the id.
-    {"AddReportItem",
-     [](const HArgs& arguments) {
-       return HValue(HReportLogic::AddFormItem(ReadForm(arguments, 0, {kReportItem})));
-     }},
+    {"AddReportItem", AddReportItem},
     // item, and such a form; the type stays, and so does what the form does not name
     {"ChangeReportItem", ChangeReportItem},
     // "Partner" or "Time", and whether it is left out or needed: a form with "Disable" or
