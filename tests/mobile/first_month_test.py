@@ -348,6 +348,11 @@ class UpkeepTest(unittest.TestCase):
         jiro.submit("Attach", File=("photo.jpg", b"photo"))
         jiro.submit("Save")
 
+        # As an older release has left it.
+        (self.site.path / "xn5/page/chronod/older.html").write_text(
+            f'% System.Access("Job")\n% remove DB.Databases[{database}].Inner.SystemID\n')
+        self.run_commands("/srv/mobigate/mobigate -x p=older")
+        manage("manage mark_databases")
         self.run_commands(read_commands("Backup")[0])
         unpack, take = read_commands("Restoring")[1:]
         self.assertIn(f"データベース\t{database}\t備品台帳", self.run_commands(unpack))
