@@ -210,7 +210,9 @@ class FirstMonthTest(unittest.TestCase):
     def request_is_approved(self):
         ichiro = self.ichiro
         ichiro.open("workflow/forms")
-        ichiro.follow("備品購入申請")
+        form = ichiro.follow("備品購入申請").text
+        for label in "品名（必須）", "金額［円］":
+            self.assertIn(label, form)
         goods = next(name for name in ichiro.page.forms[0].text_names if name.isdigit())
         ichiro.submit("Next", {"Subject": "椅子の購入", goods: "椅子"})
         ichiro.follow("内容の確認へ")
