@@ -201,6 +201,7 @@ class JobsTest(unittest.TestCase):
         show = "% for Item in Report.Form.Items\n{{ Item.Name }} {{ Item.Necessary }}\n%   for Choice in Item.Menu\n- {{ Choice }}\n%   end\n% end"
         self.assertEqual(self.run_job(show), "内容 \n種類 1\n- 商談\n- 訪問\n")
         self.assertEqual(self.run_job('% Job.SetBuiltInReportItem("Partner", "Disable", 1)\n{{ Report.Form.Partner.Disable }}'), "1")
+        self.assertIn(f"報告書の項目\t{item}\t種類\n", self.manage("list"))
         self.run_job(f'% Job.ChangeReportItem({item}, "Necessary", 0)\n')
         self.assertIn("種類 \n", self.run_job(show))
         self.run_job(f"% Job.DeleteReportItem({item})\n")
