@@ -14,6 +14,7 @@
 #include "server/cookies.h"
 #include "server/login_tokens.h"
 #include "server/named_objects.h"
+#include "server/request.h"
 #include "server/resources.h"
 #include "server/response.h"
 #include "server/server.h"
@@ -119,9 +120,7 @@ void HMobileSystem::IssueLoginToken(int32_t days) {
 bool HMobileSystem::OnAutoLoginMissing() {
   // A form that the browser knows to come from another site is not even shown.
   HServer& server = GetCurrentServer();
-  if (server.IsPost() && GetRequestVariable("HTTP_SEC_FETCH_SITE") == "cross-site") {
-    server.DropForm();
-  }
+  if (server.IsPost() && IsFromOtherSite()) server.DropForm();
   HString token;
   const int32_t days = GetTokenDays();
   if (days == 0 || !GetToken(token)) return false;

@@ -44,6 +44,8 @@ HString GetRequestVariable(const char* name) {
   return value;
 }
 
+bool IsFromOtherSite() { return GetRequestVariable("HTTP_SEC_FETCH_SITE") == "cross-site"; }
+
 int32_t GetContentLength() {
   const HString text = GetRequestVariable("CONTENT_LENGTH");
   int64_t length = 0;

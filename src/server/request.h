@@ -15,6 +15,9 @@ std::optional<RequestMethod> ReadRequestMethod();
 // A variable of the web server; empty when it is not set.
 HString GetRequestVariable(const char* name);
 
+// Whether the browser says that a page of another site has sent this. Not all browsers tell.
+bool IsFromOtherSite();
+
 // The length of the request's body. HServerException 10601 when it is no number, or as large as the
 // largest 32-bit one.
 int32_t GetContentLength();
