@@ -367,6 +367,8 @@ TEST_F(PasswordRules, AnExpiredPasswordOpensNoPageButItsOwn) {
   GoToDay(31);
   EXPECT_TRUE(phone_.LogIn("taro", "secret-1").Shows("期限切れ"));
   EXPECT_TRUE(phone_.Get("p=vsPW").Shows("期限切れ"));
+  const std::string typed = "a text that was typed before";
+  EXPECT_TRUE(phone_.Post("p=todos/edit&Memo=" + Encode(typed)).Shows(typed));
   EXPECT_TRUE(phone_.Post("Cancel=1&" + Change("", "")).Shows("（14203）"));
   EXPECT_TRUE(phone_.Post(Change("secret-1", "secret-1")).Shows("（14203）"));
   EXPECT_TRUE(phone_.Get().Shows("期限切れ"));
