@@ -38,15 +38,14 @@
 //   Stored(name, fallback)         the text that is stored for such a field
 //
 //   SetMainButton(name, text)      lets Enter press this button of it, whichever comes first
-//   ListedWord(picker)             the word that it is about to list, as "UIDWord" of the picker
-//   "UID" OnlySearches()                 whether a picker has to list such a word before a button
-//   counts HasWord(word, text, ...)       whether one of the texts holds it, however both are
-//   spaced; true
-//                                  for none
+//   ListedWord(picker)             the word that the picker "UID" lists now: that of its "UIDWord"
+//   OnlySearches()                 whether a picker has to list its word before a button counts
+//   HasWord(word, text, ...)       whether one of the texts holds it, whatever blanks they have, or
+//                                  there is no word
 //   KeepUpload(name, id)           does not return: the upload is that draft file now, and the page
 //                                  begins anew as if the form had sent its id under the name
-//   KeepUploads()                  the same for all uploads of the form, if there are any: the name is
-//                                  "Draft" with that of the file's field behind it
+//   KeepUploads()                  the same for all uploads of the form, if there are any: the ids
+//                                  have the names of the files' fields behind "Draft"
 //   ResumeForm()                   so it does, when the page begins
 //   ReturnForm(code, name)         does not return where it can: the page shows the form as after a
 //                                  refusal with that code, for the field of that name
@@ -59,9 +58,9 @@
 //   NewFormNumber(), WasSent()     see mobile/sent_forms.h
 //   ErrorText(code)                the sentence of "xn5/res/errors" for a code; empty without one
 //   WeekDay(date)                  "月"
-//   BadMoment(name)                what keeps a date or time that the form sends in parts from being
-//                                  one: "half a date", "no such date" or "half a time"; without a
-//                                  name the first that is found
+//   BadMoment(name)                why a date or time that the form sends in parts is none: "half a
+//                                  date", "no such date" or "half a time"; without a name the first
+//                                  that is found
 //   DatePart(moment, part)         "Date", "Time", "Year", "Month", "Day", "WeekDay" (0 to 6)
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
 //   Now()                          the time stamp of the request

@@ -3,6 +3,7 @@
 #include "apps/objects/users.h"
 #include "apps/users/user_logic.h"
 #include "foundation/page_state.h"
+#include "foundation/text/text_keys.h"
 #include "objectdb/model/record.h"
 #include "server/system.h"
 #include "system/smart_logic.h"
@@ -38,8 +39,12 @@ bool HUserSearch::JudgeCondition(HObject* user, const HDetailedSearchCondition& 
 }
 
 bool HUserSearch::MatchProperty(HObject* user, const HString& name, const HString& word) {
-  return IsSameName(name, "Items") ? MatchProfileItems(*user, word)
-                                   : HListSearch::MatchProperty(user, name, word);
+  if (IsSameName(name, "Items")) return MatchProfileItems(*user, word);
+  // Few people type the blank between the names.
+  const bool is_name = IsSameName(name, "Name") || IsSameName(name, "Yomi");
+  return HListSearch::MatchProperty(user, name, word) ||
+         (is_name &&
+          HasSearchWord(user->GetProperty(name.GetText()).GetString().View(), word.View()));
 }
 
 HValue HUserSearch::GetSearchValue(HObject* user, const HString& name) {

@@ -19,6 +19,9 @@ HString MakeSearchKey(std::string_view text);
 void NormalizeSearchKey(HString& text);
 // The same for a name: family and given name apart, one blank between them.
 void NormalizeNameKey(HString& name);
+// Whether the text holds the word, whatever their spellings. No text holds a word that leaves no
+// key, such as a blank.
+bool HasSearchWord(std::string_view text, std::string_view word);
 // The number that the value's text spells, in whatever width and with any grouping blanks, as a
 // double; empty when it is none.
 void NormalizeNumericValue(HValue& value);

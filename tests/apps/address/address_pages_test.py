@@ -152,6 +152,7 @@ class AddressPagesTest(unittest.TestCase):
         first = list_rows(phone.open("users/list&Word=user"), "users/user")
         self.assertEqual(first + list_rows(phone.follow("次のページ"), "users/user"), [f"User {n:02}" for n in range(25)])
         self.assertEqual(list_rows(phone.follow("前のページ"), "users/user"), first)
+        self.assertEqual(list_rows(phone.open("users/list&Word=user07"), "users/user"), ["User 07"])
 
     def test_the_picker_keeps_what_is_chosen_and_offers_only_readable_companies(self):
         (self.site.path / "xn5/page/mobile/pick.html").write_text(
