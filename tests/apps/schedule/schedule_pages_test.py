@@ -176,19 +176,19 @@ class PagesTest(unittest.TestCase):
                 self.assertEqual(any("体操" in text for text, _ in lists[1].links), bool(next_day))
 
     def test_news_that_are_ticked_off_leave_both_lists(self):
-        for ticked, other in ("schedule/notices", "notify/list"), ("notify/list", "schedule/notices"):
+        for title, ticked, other in ("棚卸し", "schedule/notices", "notify/list"), ("大掃除", "notify/list", "schedule/notices"):
             taro, jiro = self.phone("taro"), self.phone("jiro")
             taro.open(f"schedule/dates&Date={day(30)}")
             taro.submit("Next")
-            taro.submit("Next", Detail="棚卸し")
+            taro.submit("Next", Detail=title)
             taro.follow("参加者を選ぶ")
             taro.submit("Next", UID=[Label("山田"), Label("鈴木")])
             taro.submit("Save")
-            self.assertIn("棚卸し", jiro.open(other).text)
-            self.assertIn("棚卸し", jiro.open(ticked).text)
-            self.assertNotIn("棚卸し", jiro.submit("Clear", Item=Label("棚卸し")).text)
-            self.assertNotIn("棚卸し", jiro.open(other).text)
-            self.assertIn("棚卸し", jiro.open("notify/history").text)
+            self.assertIn(title, jiro.open(other).text)
+            self.assertIn(title, jiro.open(ticked).text)
+            self.assertNotIn(title, jiro.submit("Clear", Item=Label(title)).text)
+            self.assertNotIn(title, jiro.open(other).text)
+            self.assertIn(title, jiro.open("notify/history").text)
 
     def test_a_caller_is_given_no_second_title(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
