@@ -103,6 +103,14 @@ class PagesTest(unittest.TestCase):
         self.assertRegex(self.taro.submit("Save").text, "福岡の商談.*まだ登録していません")
         self.assertRegex(self.taro.submit("Save").text, "報告書を登録しました.*福岡の商談")
 
+        template = self.taro.page.request.arguments()["RID"]
+        shown = self.confirm("reports/start", "京都の商談")
+        self.taro.open("reports/start&SID=" + template)
+        self.taro.submit("Begin")
+        self.taro.submit("Discard")
+        self.taro.page = shown
+        self.assertRegex(self.taro.submit("Save").text, "福岡の商談.*まだ登録していません")
+
     def test_another_report_is_begun_only_when_the_unfinished_one_may_go(self):
         self.taro.open("reports/start")
         self.taro.submit("Begin")
