@@ -76,7 +76,7 @@ TEST_F(SearchPages, LeadOnToAllThatOneRequestWouldFind) {
       {"p=folders/search&Text=" + word},         {"p=mail/search&Words=" + word},
       {"p=mail/search&Sort=Size&Words=" + word}, {"p=files/search&Text=" + word},
       {"p=reports/search&Words=" + word},        {"p=schedule/search&Text=" + Encode("会議"), 100},
-      {"p=workflow/all&Text=" + word},           {"p=workflow/box&Text=" + word}};
+      {"p=workflow/all&Text=" + Encode("田")},   {"p=workflow/box&Text=" + Encode("田")}};
   for (const std::string& library :
        FindAll(phone.Get("p=db/folder").page, "(p=db/list&amp;DID=\\d+)")) {
     searches.push_back({library + "&Text=" + word});

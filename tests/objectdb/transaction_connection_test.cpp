@@ -189,6 +189,7 @@ TEST(CommitJournal, KeepsWhatIsLeftAlsoOnAFullDiskAndWhereverItsProcessDies) {
   });
   std::set<std::string> found;
   for (int changes = 0; !found.contains(left[1]); ++changes) {
+    ASSERT_LT(changes, 100) << "the entry never changes";
     CarryOutInPart(folder, changes, DiskFault::kKilled);
     const std::vector<std::string> entries = perform(LeftJournals::kNew);
     ASSERT_EQ(entries.size(), 2u) << changes;
