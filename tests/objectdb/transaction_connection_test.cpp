@@ -160,11 +160,13 @@ void CarryOutInPart(const TemporaryFolder& folder, int changes, DiskFault fault)
     HSQLiteDatabase store;
     store.Open(folder / "a", HDatabase::kReadWrite, nullptr, 0, GetTransactionDatabase());
     store.GetRoot()->SetPropertyLong("N", changes);
-    GetCommitJournal()->SetNext({{kKind, "one two"}, {kKind, std::string(9000, 'x')}});
+    GetCommitJournal()->SetNext(
+        {{kKind, "one two"}, {"other", "all"}, {kKind, std::string(9000, 'x')}});
     HSQLiteDatabase::SetFinalCommitPhase(true);
     store.Commit();
     store.Close();
     GetCommitJournal()->SetLeft(kKind, {"--- two", std::string(9000, '-')});
+    GetCommitJournal()->SetDone("other");
     FailingDisk::Allow(changes, fault);
     FinishCommitJournal();
     _exit(0);
@@ -192,10 +194,10 @@ TEST(CommitJournal, KeepsWhatIsLeftAlsoOnAFullDiskAndWhereverItsProcessDies) {
     ASSERT_LT(changes, 100) << "the entry never changes";
     CarryOutInPart(folder, changes, DiskFault::kKilled);
     const std::vector<std::string> entries = perform(LeftJournals::kNew);
-    ASSERT_EQ(entries.size(), 2u) << changes;
-    for (size_t i : {0, 1}) EXPECT_EQ(entries[i].size(), all[i].size());
-    EXPECT_TRUE(entries[0] == all[0] || entries[0] == left[0]);
-    found.insert(entries[1]);
+    ASSERT_GE(entries.size(), 2u) << changes;
+    EXPECT_TRUE(entries.front() == all[0] || entries.front() == left[0]);
+    EXPECT_EQ(entries.back().size(), all[1].size());
+    found.insert(entries.back());
   }
 
   SetJournalPerformer([](HJournalEntry& entry) {

@@ -24,40 +24,41 @@ int ExecuteAll(HSQLiteConnection& connection, std::initializer_list<const char*>
   return result;
 }
 
-int RemoveEntries(HSQLiteConnection& connection, const std::vector<int64_t>& ids) {
-  HSQLiteStatement remove;
-  if (const int result = remove.Prepare(connection, "DELETE FROM entries WHERE id=?1")) {
-    return result;
-  }
-  for (const int64_t id : ids) {
-    remove.Bind(1, id);
-    if (const int result = remove.Step(); result != SQLITE_DONE) return result;
-    remove.Reset();
-  }
-  return SQLITE_OK;
+// A column of an entry, with a new value as long as the old one.
+struct EntryChange {
+  int64_t id;
+  const char* column;
+  std::string value;
+};
+
+// Nobody carries out an entry without a kind. To remove it could need room on the disk.
+EntryChange MarkAsDone(int64_t id, const std::string& kind) {
+  return {id, "kind", std::string(kind.size(), ' ')};
 }
 
-// SQLite overwrites a value of the same length where it lies. That needs no room on the disk, and
-// leaves a whole file wherever the process is killed.
-int OverwriteEntry(HSQLiteConnection& connection, int64_t id, const std::string& bytes) {
+EntryChange LeaveOf(int64_t id, std::string bytes) { return {id, "bytes", std::move(bytes)}; }
+
+int Overwrite(HSQLiteConnection& connection, const EntryChange& change) {
   sqlite3_blob* value = nullptr;
-  int result = sqlite3_blob_open(connection.Handle(), "main", "entries", "bytes", id, 1, &value);
-  const int size = static_cast<int>(bytes.size());
+  int result = sqlite3_blob_open(connection.Handle(), "main", "entries", change.column, change.id,
+                                 /*flags=*/1, &value);
+  const int size = static_cast<int>(change.value.size());
   if (result == SQLITE_OK && sqlite3_blob_bytes(value) == size) {
-    result = sqlite3_blob_write(value, bytes.data(), size, 0);
+    result = sqlite3_blob_write(value, change.value.data(), size, 0);
   }
   const int closed = sqlite3_blob_close(value);
   return result == SQLITE_OK ? closed : result;
 }
 
-int OverwriteEntries(HSQLiteConnection& connection,
-                     const std::vector<std::pair<int64_t, std::string>>& entries) {
-  if (entries.empty()) return SQLITE_OK;
+// SQLite overwrites a value of the same length where it lies. Without a journal on the disk that
+// needs no room there, and leaves a whole file wherever the process is killed.
+void OverwriteEntries(const std::string& path, const std::vector<EntryChange>& changes) {
+  HSQLiteConnection connection;
+  if (changes.empty() || connection.Open(path, SQLITE_OPEN_READWRITE) != SQLITE_OK) return;
   int result = connection.Execute("PRAGMA journal_mode=MEMORY");
-  for (const auto& [id, bytes] : entries) {
-    if (result == SQLITE_OK) result = OverwriteEntry(connection, id, bytes);
+  for (const EntryChange& change : changes) {
+    if (result == SQLITE_OK) result = Overwrite(connection, change);
   }
-  return result == SQLITE_OK ? connection.Execute("PRAGMA journal_mode=DELETE") : result;
 }
 
 // Whether a process may be about to mark the file that it has just made.
@@ -81,23 +82,24 @@ class LeftJournal {
 
   void Perform(const std::function<bool(HJournalEntry&)>& perform) {
     for (size_t i = 0; i < entries_.size(); ++i) {
-      const std::string before = entries_[i].bytes;
-      if (perform(entries_[i])) done_.push_back(ids_[i]);
-      if (entries_[i].bytes != before) changed_.emplace_back(ids_[i], entries_[i].bytes);
+      HJournalEntry& entry = entries_[i];
+      const std::string before = entry.bytes;
+      if (perform(entry)) {
+        ++done_;
+        changes_.push_back(MarkAsDone(ids_[i], entry.kind));
+      } else if (entry.bytes != before) {
+        changes_.push_back(LeaveOf(ids_[i], entry.bytes));
+      }
     }
   }
 
   // What was carried out has reached the disk.
   void Finish() {
-    if (done_.size() == entries_.size()) {
+    if (done_ == entries_.size()) {
       RemoveDatabaseFiles(path_);
       return;
     }
-    HSQLiteConnection connection;
-    if (connection.Open(path_, SQLITE_OPEN_READWRITE) != SQLITE_OK) return;
-    OverwriteEntries(connection, changed_);
-    RemoveEntries(connection, done_);
-    if (connection.Close() != SQLITE_OK) return;
+    OverwriteEntries(path_, changes_);
     const std::string directory = path_.substr(0, path_.rfind('/') + 1);
     if (path_.compare(directory.size(), kSetAside.size(), kSetAside) == 0) return;
     platform::Move(path_, directory + std::string(kSetAside) + platform::RandomHex(8));
@@ -111,7 +113,9 @@ class LeftJournal {
     HSQLiteStatement rows;
     int result = connection.Open(path_, SQLITE_OPEN_READWRITE);
     if (result != SQLITE_OK) return false;
-    result = rows.Prepare(connection, "SELECT id, kind, bytes, time FROM entries ORDER BY id");
+    result = rows.Prepare(connection,
+                          "SELECT id, kind, bytes, time FROM entries WHERE trim(kind)<>'' "
+                          "ORDER BY id");
     while (result == SQLITE_OK || result == SQLITE_ROW) {
       result = rows.Step();
       if (result != SQLITE_ROW) break;
@@ -137,8 +141,8 @@ class LeftJournal {
   platform::File mark_;
   std::vector<int64_t> ids_;
   std::vector<HJournalEntry> entries_;
-  std::vector<int64_t> done_;
-  std::vector<std::pair<int64_t, std::string>> changed_;
+  size_t done_ = 0;
+  std::vector<EntryChange> changes_;
 };
 
 std::vector<std::string> ListJournals(const std::string& directory, LeftJournals which) {
@@ -242,12 +246,19 @@ void HCommitJournal::NoteCommit() {
 }
 
 int HCommitJournal::RemoveDone(HSQLiteConnection& connection) {
-  std::vector<int64_t> done;
-  for (const Stored& entry : stored_) {
-    if (entry.is_done) done.push_back(entry.id);
+  if (std::ranges::none_of(stored_, &Stored::is_done)) return SQLITE_OK;
+  if (platform::SyncFileSystem(path_)) return SQLITE_IOERR;
+  HSQLiteStatement remove;
+  if (const int result = remove.Prepare(connection, "DELETE FROM entries WHERE id=?1")) {
+    return result;
   }
-  if (!done.empty() && platform::SyncFileSystem(path_)) return SQLITE_IOERR;
-  return RemoveEntries(connection, done);
+  for (const Stored& entry : stored_) {
+    if (!entry.is_done) continue;
+    remove.Bind(1, entry.id);
+    if (const int result = remove.Step(); result != SQLITE_DONE) return result;
+    remove.Reset();
+  }
+  return SQLITE_OK;
 }
 
 void HCommitJournal::Finish() {
@@ -256,15 +267,15 @@ void HCommitJournal::Finish() {
   if (is_on_disk && std::ranges::all_of(stored_, &Stored::is_done)) {
     RemoveDatabaseFiles(path_);
   } else if (is_on_disk) {
-    std::vector<std::pair<int64_t, std::string>> changed;
+    std::vector<EntryChange> changes;
     for (Stored& entry : stored_) {
-      if (!entry.left.empty()) changed.emplace_back(entry.id, std::move(entry.left));
+      if (entry.is_done) {
+        changes.push_back(MarkAsDone(entry.id, entry.kind));
+      } else if (!entry.left.empty()) {
+        changes.push_back(LeaveOf(entry.id, std::move(entry.left)));
+      }
     }
-    HSQLiteConnection connection;
-    if (connection.Open(path_, SQLITE_OPEN_READWRITE) == SQLITE_OK) {
-      OverwriteEntries(connection, changed);
-      RemoveDone(connection);
-    }
+    OverwriteEntries(path_, changes);
   }
   stored_.clear();
   mark_ = platform::File();

@@ -44,8 +44,8 @@ class HCommitJournal {
   // as it was. So it needs no room on a full disk.
   void SetLeft(std::string_view kind, std::vector<std::string> entries);
 
-  // SQLite has closed the file: brings to the disk what was done, then removes the file, or the
-  // entries of that. It stays as it is when the disk refuses.
+  // SQLite has closed the file: brings to the disk what was done, then removes the file, or marks
+  // that as done, which needs no room. It stays as it is when the disk refuses.
   void Finish();
 
   // For the connection. It stands on the file that this opens, has the entries written in the
