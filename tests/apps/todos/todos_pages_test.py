@@ -1,5 +1,6 @@
 """The pages of to-dos: their lists over several pages, and a to-do's way from an event to the finished ones."""
 
+import datetime
 import re
 import unittest
 
@@ -33,9 +34,10 @@ class ListsTest(unittest.TestCase):
         self.assertCountEqual(read_all_pages(phone), names)
         phone.submit("表示する", Priority=2)
         self.assertCountEqual(read_all_pages(phone), names[1::2])
-        for field, year, found in ("Until", 2020, []), ("Until", 2099, names), ("Since", 2099, []), ("Since", 2020, names):
+        for field, years, found in ("Until", -9, []), ("Until", 1, names), ("Since", 1, []), ("Since", -9, names):
             phone.open("todos/finished")
             days = {f"{name}.{part}": "" for name in ("Since", "Until") for part in ("Year", "Month", "Day")}
+            year = sites.Label(str(datetime.date.today().year + years))
             phone.submit("表示する", {**days, f"{field}.Year": year, f"{field}.Month": 1, f"{field}.Day": 1})
             self.assertCountEqual(read_all_pages(phone), found)
 
