@@ -339,7 +339,8 @@ bool IsInUse(const std::string& path) {
   return IsSharingRefusal(File().Open(path, {.exclusive = true}));
 }
 
-// Files are stamped by the system's coarse clock.
+// Files are stamped by the system's coarse clock. Linux 6.13 and later stamp some of them by the
+// exact one, which is a few milliseconds ahead.
 std::int64_t FileTime() {
   timespec now;
   clock_gettime(CLOCK_REALTIME_COARSE, &now);

@@ -112,7 +112,7 @@ bool IsSharingRefusal(std::error_code error);
 // Whether somebody has the file open.
 bool IsInUse(const std::string& path);
 
-// The time that a file which changes now tells as its last change, in nanoseconds.
+// The earliest time that a file which changes now tells as its last change, in nanoseconds.
 std::int64_t FileTime();
 
 // What is at a path; nothing when the path leads nowhere or cannot be reached.

@@ -38,10 +38,11 @@ void WriteFileOfUser(const HUniversalFileItem& item, uint32_t user_id) {
   if (item.EndsCounterpart()) platform::RemoveFile(directory + item.GetCounterpart().GetText());
 }
 
-// After a power cut, an empty file may lie in the place of what was written last.
+// After a power cut, an empty file may lie in the place of what was written last. A folder is nothing
+// that was posted.
 bool HasChangedSince(const HString& path, int64_t time) {
   const auto status = platform::GetStatus(path.GetText());
-  return status && status->size > 0 && status->changed >= time;
+  return status && !status->is_directory && status->size > 0 && status->changed >= time;
 }
 
 void RemoveIfUnchanged(const std::string& path, std::string_view bytes_read) {
