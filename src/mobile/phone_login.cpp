@@ -50,7 +50,7 @@ constexpr const char* kPasswordResult = "UserPasswordResult";
 constexpr const char* kFormReturned =
     "ログインし直したため、まだ保存も送信もしていません。"
     "内容を確認してから、もう一度ボタンを押してください。";
-constexpr const char* kFilesDropped = "ファイルは選び直してください。";
+constexpr const char* kFilesDropped = "ファイルを選んでいたときは、選び直してください。";
 
 // 0 when tokens are switched off.
 int32_t GetTokenDays() {
