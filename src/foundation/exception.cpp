@@ -93,6 +93,20 @@ std::string HException::DescribePlace() const {
 
 std::string HException::GetMessage() const { return DescribePlace() + DescribeLastError(", "); }
 
+const char* HException::what() const noexcept {
+  try {
+    description_ = GetMessage();
+    if (!thrower_) return description_.c_str();
+    // With ccache the compiler names files from the folder of the build.
+    std::string_view file = thrower_;
+    if (file.starts_with("../")) file.remove_prefix(3);
+    description_.append(" in ").append(file) += ':' + std::to_string(line_);
+    return description_.c_str();
+  } catch (...) {
+    return GetName();
+  }
+}
+
 std::string HToolsException::GetMessage() const {
   return DescribePlace() + ", Code(" + std::to_string(code_) + ")";
 }

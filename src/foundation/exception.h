@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <exception>
 #include <source_location>
 #include <string>
 
@@ -27,16 +28,16 @@ enum HFileErrorCause : int32_t {
 // The root of everything this system throws. Exceptions are thrown by value and caught by
 // reference.
 //
-// Every exception knows the line that threw it. The line is shown only together with a source file,
-// which few throwers name.
-class HException {
+// Every exception knows the place that threw it, which what() tells. Messages show a line only
+// together with a source file that the thrower has named, as few do.
+class HException : public std::exception {
  public:
   explicit HException(std::source_location where = std::source_location::current())
-      : line_(static_cast<int32_t>(where.line())) {}
+      : thrower_(where.file_name()), line_(static_cast<int32_t>(where.line())) {}
   HException(const char* source_file, int32_t line) : file_(source_file), line_(line) {}
   HException(const HException&) = default;
   HException& operator=(const HException&) = default;
-  virtual ~HException() = default;
+  ~HException() override = default;
 
   // The name of the class as messages show it, without the leading H.
   virtual const char* GetName() const { return "Exception"; }
@@ -45,6 +46,9 @@ class HException {
   // operating system where the class tells it. Ask for it right after catching, while that error
   // still stands.
   virtual std::string GetMessage() const;
+  // The same with the source file and line: "ServerException occurred, Code(501) in
+  // src/server/server.cpp:93".
+  const char* what() const noexcept override;
 
   const char* GetFile() const { return file_; }
   int32_t GetLine() const { return line_; }
@@ -55,7 +59,9 @@ class HException {
 
  private:
   const char* file_ = nullptr;
+  const char* thrower_ = nullptr;
   int32_t line_ = 0;
+  mutable std::string description_;
 };
 
 // An error with a number. The request routine reports that number to the user.

@@ -62,6 +62,6 @@ bool IsStoreAway(const HException& error) {
 
 void LogLeftOut(const HString& what, const HException& error) {
   static std::set<HString> logged;
-  const HString text = HString::Formatted("left out: %s: %s", what, error.GetMessage());
+  const HString text = HString::Formatted("left out: %s: %s", what, error.what());
   if (logged.insert(text).second) GetCurrentRequest().LogError(text);
 }

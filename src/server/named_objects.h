@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <source_location>
 #include <vector>
 
 #include "foundation/error_codes.h"
@@ -14,11 +15,11 @@
 // Any view will do.
 inline constexpr HInterfaceKind kAnyView{};
 
-// The object as one of its class.
+// The object as one of its class. The error names the caller's line.
 template <class T>
-T& RequireClass(HObject* object) {
+T& RequireClass(HObject* object, std::source_location caller = std::source_location::current()) {
   auto* wanted = dynamic_cast<T*>(object);
-  if (!wanted) throw HServerException(kErrorObjectMissing);
+  if (!wanted) throw HServerException(kErrorObjectMissing, caller);
   return *wanted;
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <source_location>
 #include <span>
 #include <type_traits>
 #include <vector>
@@ -19,10 +20,10 @@
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
 
-// What must be there: HServerException 501 for null.
+// What must be there: HServerException 501 for null, which names the caller's line.
 template <class T>
-T& Require(T* object) {
-  if (!object) throw HServerException(kErrorObjectMissing);
+T& Require(T* object, std::source_location caller = std::source_location::current()) {
+  if (!object) throw HServerException(kErrorObjectMissing, caller);
   return *object;
 }
 

@@ -8,7 +8,7 @@ HThrown::HThrown(std::exception_ptr thrown) {
   const auto describe = [this](const HException& exception, int32_t number) {
     code = number;
     line = exception.GetLine();
-    message = exception.GetMessage();
+    message = exception.what();
   };
   try {
     std::rethrow_exception(thrown);

@@ -14,6 +14,13 @@ TEST(Exception, TellsWhatHappenedAndWhere) {
   EXPECT_EQ(HQXException(14002).GetMessage(), "QXException occurred, Code(14002)");
   EXPECT_EQ(HDatabaseException(kFileErrorEndOfFile).GetMessage(),
             "HDatabaseException occurred, Cause(14:endOfFile)");
+
+  const HServerException missing(501);
+  const std::string line = std::to_string(__LINE__ - 1);
+  EXPECT_EQ(missing.what(),
+            "ServerException occurred, Code(501) in tests/foundation/exception_test.cpp:" + line);
+  EXPECT_STREQ(HInvalidArgumentException("cfxcoll.cpp", 165).what(),
+               "InvalidArgumentException occurred (cfxcoll.cpp:165)");
 }
 
 TEST(Exception, AddsTheLastErrorOfTheSystemWhereItMayBeTheReason) {

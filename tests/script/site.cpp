@@ -189,7 +189,7 @@ std::string Site::GetHead() const {
 std::string Site::GetFailure() const {
   std::string log = directory_.Read("error.log");
   while (log.ends_with('\n') || log.ends_with('\r')) log.pop_back();
-  constexpr std::string_view kMark = "): ";
-  const size_t mark = log.rfind(kMark);
-  return mark == std::string::npos ? log : log.substr(mark + kMark.size());
+  // "…, Code(101) in src/script/page_tokens.cpp:47: test.html:2: unexpected }}"
+  const size_t reason = log.find(": ", log.rfind(") in "));
+  return reason == std::string::npos ? log : log.substr(reason + 2);
 }

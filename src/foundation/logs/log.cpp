@@ -174,8 +174,6 @@ bool LogWriteText(uint32_t type, const HString& message) {
     return true;
   } catch (const std::exception&) {
     return false;
-  } catch (const HException&) {
-    return false;
   }
 }
 

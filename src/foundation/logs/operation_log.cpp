@@ -155,8 +155,6 @@ bool HOperationLogger::WriteWithSubNames(int32_t level, const char* category,
     return Append(entry);
   } catch (const std::exception&) {
     return false;
-  } catch (const HException&) {
-    return false;
   }
 }
 
@@ -333,7 +331,6 @@ void WriteHeldLogEntries() {
       Append(entry);
     } catch (const std::exception&) {
       // A request goes on when its log cannot be written.
-    } catch (const HException&) {
     }
   }
 }
