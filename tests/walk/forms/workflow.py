@@ -30,7 +30,7 @@ def send_forms(phone):
     phone.follow("経路を変更")
     phone.follow("高橋")
     phone.submit("Browse", NewUserGroup=Label("開発部"))
-    assert "高橋 美咲" in phone.submit("Save", NewUser=Label("田中")).text
+    assert phone.submit("Save", NewUser=Label("田中")).text.count("高橋 美咲") == 1  # only as who was replaced
     phone.follow("取り消す")
     phone.submit("Stop", CancelComment="不要になりました。")
     phone.follow("送信一覧から消す")
