@@ -294,11 +294,12 @@ class UpkeepTest(unittest.TestCase):
         self.addCleanup(site.remove)
         self.site = types.SimpleNamespace(path=self.root / "mobigate")
         shutil.copytree(site.path, self.site.path)
+        (self.root / "build").symlink_to(sites.BUILD)  # the commands quote no blank
         self.run_commands("install build/mobigate build/chronod /srv/mobigate")
 
     def run_commands(self, commands):
         """Without the services, and without an account of their own."""
-        for theirs, ours in {"/srv": str(self.root), "/var/backups": str(self.root), "build/": f"{sites.BUILD}/",
+        for theirs, ours in {"/srv": str(self.root), "/var/backups": str(self.root), "build/": f"{self.root}/build/",
                              "runuser -u www-data -- ": "", "systemctl": "true"}.items():
             commands = commands.replace(theirs, ours)
         done = subprocess.run(["bash", "-euc", commands], cwd=sites.SOURCE, capture_output=True, text=True)

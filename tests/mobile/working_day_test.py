@@ -70,7 +70,7 @@ class WorkingDayTest(BrowserTest):
         taro.press("Next")
         taro.press("Save")
 
-        self.go(self.misaki, "朝食会")
+        self.go(self.misaki, "スケジュール", "朝食会")
         for detail in "応接室", "山田 太郎":
             self.assertShows(self.misaki, detail)
 
