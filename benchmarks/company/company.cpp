@@ -35,7 +35,7 @@ void AddStaff(Installation& site, int32_t count) {
                                            .mail = account + "@aoba.example",
                                            .password = password,
                                            .retype = password}};
-      form.groups = {group};
+      form.groups.assign(1, group);
       form.top_group = group;
       SmartLogic::SetMobileAccount(UserLogic::AddUser(form),
                                    {.name = account, .skip_current = true});
