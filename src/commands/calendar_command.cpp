@@ -60,7 +60,10 @@ class Modification {
       change_.when = fields.GetSingleTimes();
     }
   }
-  void TakeTimesOfPage() { TakeTimes(EventFields::OfPage(), event_.entry.GetFirstDay()); }
+  void TakeTimesOfPage() {
+    CheckTimesOfPage();
+    TakeTimes(EventFields::OfPage(), event_.entry.GetFirstDay());
+  }
   void TakeTimesOfDraft(const EventFields& draft) {
     const HDate first_day = draft.Get("SetDate").GetDate();
     TakeTimes(draft, first_day.IsValid() ? first_day : event_.entry.GetFirstDay());

@@ -8,6 +8,7 @@
 #include "apps/schedule/limits.h"
 #include "script/script.h"
 #include "server/arguments.h"
+#include "server/refused_field.h"
 #include "server/sent_arguments.h"
 #include "server/stored.h"
 
@@ -76,6 +77,7 @@ void CalendarDraft::Clear() {
 }
 
 void CalendarDraft::TakeDates() {
+  CheckTimesOfPage();
   const HDate first = HScript::GetValue("SetDate").GetDate();
   const HDate last = HScript::GetValue("EndDate").GetDate();
   const HTime start = HScript::GetValue("SetTime").GetTime();
@@ -99,6 +101,7 @@ void CalendarDraft::TakeDates() {
 }
 
 void CalendarDraft::TakeRule() {
+  CheckTimesOfPage();
   Store(fields_, {"Type", "Week", "WDay", "Day", "Limit"}, GetSent);
   Store(fields_, {"SetDate", "LimitDate", "SetTime", "EndTime", "Apply", "ApplyDate"},
         HScript::GetValue);
@@ -171,6 +174,15 @@ Members CalendarDraft::GetMembers() const {
 }
 
 namespace schedule {
+
+void CheckTimesOfPage() {
+  for (const char* name : {"SetTime", "EndTime"}) {
+    const HTime time = HScript::GetValue(name).GetTime();
+    if (time.IsValid() || time == HTime()) continue;
+    NameRefusedField(name);
+    throw HServerException(kErrorBadTime);
+  }
+}
 
 HValue EventFields::Get(const char* name) const {
   return draft_ ? draft_->GetProperty(name) : HScript::GetValue(name);

@@ -60,6 +60,10 @@ class CalendarDraft {
 
 namespace schedule {
 
+// Half a time is none, and would make the event last the whole day: HServerException 10404 for a
+// "SetTime" or "EndTime" of the page that is neither blank nor valid.
+void CheckTimesOfPage();
+
 // The fields of an event by name, wherever they come from.
 class EventFields {
  public:

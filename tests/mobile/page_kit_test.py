@@ -281,6 +281,7 @@ class PageKitTest(unittest.TestCase):
                 (10404, {**hour, "SetTime.Minute": ""}, "時と分の両方"),
                 (10404, {**hour, "SetTime.Minute": "0", "EndTime.Hour": "8", "EndTime.Minute": "0"}, "開始時刻より前です"),
                 (10404, {}, "日時が足りません"),
+                (10411, {"SetTime.Hour": "", "SetTime.Minute": "", "EndTime.Hour": "8", "EndTime.Minute": ""}, "開始時刻がありません"),
                 (16307, {"7": "12,000", "RefusedField": "7"}, "コンマや単位を付けずに")):
             with self.subTest(code=code, fields=fields):
                 self.assertIn(answer, self.phone.send(Request(f"p=moments&Code={code}", (*fields.items(), END))).text)

@@ -46,6 +46,7 @@ TEST_F(CalendarCommand, ChecksTheDatesOfADraft) {
       {"DT", days + "SetTime=tm.10.0.0", 10406},
       {"DT", days + "SetTime=tm.10.0.0&Banner=1", 0},
       {"DT", days + "EndTime=tm.10.0.0", 10411},
+      {"DT", first + "EndDate=da.2024.5.2&SetTime.Hour=&SetTime.Minute=30", 10404},
       {"DT", days + "RID=9999&Date=da.2024.5.2", 501},
       {"RP", first + "Type=week&Week=week&WDay=3&Limit=1&LimitDate=da.2024.5.8", 0},
       {"RP", "Type=day", 10401},
@@ -56,6 +57,7 @@ TEST_F(CalendarCommand, ChecksTheDatesOfADraft) {
       {"RP", first + "Type=week&Week=week&WDay=3&Limit=1&LimitDate=da.2024.5.7", 10410},
       {"RP", first + "SetTime=tm.10.0.0&EndTime=tm.9.0.0", 10406},
       {"RP", first + "EndTime=tm.9.0.0", 10411},
+      {"RP", first + "SetTime=tm.9.0.0&EndTime.Hour=&EndTime.Minute=30", 10404},
       {"unknown", "", 0},
   };
   for (const auto& row : cases) {
@@ -111,6 +113,9 @@ TEST_F(CalendarCommand, ChangesOnlyWhatItsModeNames) {
       modify("DT", Name(id, 6) +
                        "SetDate=da.2024.6.1&Type=month&Day=20&SetTime=tm.7.0.0&EndTime=tm.8.0.0"),
       "毎月 20 日7:00 ～ 8:00 sync taro ken room");
+  EXPECT_EQ(
+      ErrorOf([&] { modify("DT", Name(id, 20) + "Type=day&SetTime.Hour=&SetTime.Minute=30"); }),
+      10404);
   Call("taro", "PreSharedDraft", "", {id, May(20)});
   Draft("USH", "out=" + Text(ken) + "&UID=" + Text(jiro));
   EXPECT_EQ(modify("SH", Name(id, 51) + "Apply=after"),
