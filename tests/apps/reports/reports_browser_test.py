@@ -211,6 +211,7 @@ class PagesTest(unittest.TestCase):
         listed = self.taro.submit("Show", {"From.Year": year, "From.Month": 1, "From.Day": 15}).text
         self.assertIn("昔の10日", listed)
         self.assertNotIn("昔の20日", listed)
+        self.assertIn("カレンダーにありません", self.taro.submit("Show", {"From.Month": 2, "From.Day": 30}).text)
 
     def test_a_report_keeps_its_event_when_that_moves_years_ahead(self):
         enter_visit(self.taro, "延びる訪問")
