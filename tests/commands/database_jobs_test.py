@@ -7,7 +7,7 @@ import unittest
 import sites
 
 FIELDS = ('Name,Type,Options,UID,Thumbnail\n品名,String,,,\n点検,Boolean,,,\n区分,Select,"備品\n消耗品",,\n担当,User,,営業部,\n'
-          '購入日,Date,,,\n始業,Time,,,\n写真,File,,,0\n')
+          '購入日,Date,,,\n始業,Time,,,\n写真,File,,,0\n価格,Number,,,\n')
 
 
 def list_files(directory):
@@ -48,9 +48,9 @@ class DatabaseJobsTest(unittest.TestCase):
                 ("購入日", "2024/05/01", "2024/5/1"), ("始業", "9:30", "9:30")), 1):
             self.assertEqual(self.enter(database, field, text), "")
             self.assertIn(f"{field} {shown}", self.read("taro", database, number).text, text)
-        for field, text in ("点検", "たぶん"), ("区分", "車両"), ("担当", "田中"), ("色", "赤"), ("購入日", "24/5/1"), ("始業", "9時"):
+        for field, text in ("点検", "たぶん"), ("区分", "車両"), ("担当", "田中"), ("色", "赤"), ("購入日", "24/5/1"), ("始業", "9時"), ("価格", "12円"):
             answer = self.enter(database, field, text)
-            self.assertTrue(answer.startswith("Error : 10201") and field in answer, answer)
+            self.assertTrue(answer.startswith(("Error : 10201", "Error : 13715")) and field in answer, answer)
         self.assertEqual(self.read("taro", database, number + 1).error, 501)
 
     def test_a_renamed_field_keeps_its_settings(self):
@@ -75,6 +75,9 @@ class DatabaseJobsTest(unittest.TestCase):
         source, files = self.site.path / f"xn5/data/db/{database}.lmbx", self.site.path / f"xn5/file/DB/{database}"
         before = list_files(self.site.path)
         other = self.make_site()
+        for wrong in files.parent, files / "Comment", files / "nowhere", "/etc":
+            answer = self.manage("import_database", f"File={source}", f"Files={wrong}", "Account=jiro", site=other)
+            self.assertIn(f'no attachments of a database in "{wrong}"', answer)
         imported = self.manage("import_database", f"File={source}", f"Files={files}", "Account=jiro", site=other)
         self.assertEqual(list_files(self.site.path), before)
 

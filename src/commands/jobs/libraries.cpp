@@ -7,6 +7,7 @@
 #include "dbapp/core/errors.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/names.h"
+#include "dbapp/core/records/attachments.h"
 #include "dbapp/core/records/records.h"
 #include "dbapp/schema/catalogue/library_files.h"
 #include "dbapp/schema/catalogue/templates.h"
@@ -19,6 +20,8 @@
 #include "dbapp/values/comments/comment_settings.h"
 #include "foundation/error_codes.h"
 #include "foundation/files/directory.h"
+#include "foundation/files/file.h"
+#include "foundation/text/text_checks.h"
 #include "script/page_error.h"
 #include "server/input.h"
 #include "server/stored.h"
@@ -61,6 +64,20 @@ void RequireFolder(const HValue& folder) {
   throw PageError(kErrorBadValue, "Folder is missing");
 }
 
+// What an installation keeps for a database: folders with the files of each field and of comments,
+// and perhaps pictures of its design. Any other directory would be copied in vain.
+bool HoldsAttachments(const HString& directory) {
+  const auto refuse = [](const HString&, HDirectoryEntryKind) { return false; };
+  const auto is_known = [&refuse](const HString& path, HDirectoryEntryKind kind) {
+    HString name;
+    GetFileName(path, name);
+    if (kind == kEntryFile) return name == "BackGroundImage" || name == "IconFile";
+    return (name == kCommentFolder || IsDigits(name)) &&
+           EnumerateDirectory(path, kVisitDirectories, refuse);
+  };
+  return IsDirectory(directory) && EnumerateDirectory(directory, kVisitAll, is_known);
+}
+
 HValue ImportDatabase(const HArgs& arguments) {
   constexpr Named<int32_t> kFields[] = {
       {"Files", kAnyText}, {"Folder", kAnyId}, {"Notifications", kSwitch}, {"Relations", kSwitch}};
@@ -69,8 +86,9 @@ HValue ImportDatabase(const HArgs& arguments) {
   const HValue folder = form.GetValue("Folder");
   RequireFolder(folder);
   const HString files = form.GetValue("Files").GetString();
-  if (!files.IsEmpty() && !IsDirectory(files)) {
-    throw PageError(kErrorBadValue, HString::Formatted("no directory %s", files));
+  if (!files.IsEmpty() && !HoldsAttachments(files)) {
+    throw PageError(kErrorBadValue,
+                    HString::Formatted("no attachments of a database in \"%s\"", files));
   }
   return ImportLibraryFile({.file = ReadPath(arguments[0]),
                             .attachments = files,

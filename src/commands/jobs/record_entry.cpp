@@ -129,6 +129,17 @@ class RecordForm {
     throw PageError(kErrorBadValue, HString::Formatted("%s: \"%s\"", name, value.GetString()));
   }
 
+  uint32_t Store() {
+    try {
+      return HDBZeltoRecordEditor(library_).AddRecord();
+    } catch (const HServerException& error) {
+      const uint32_t refused = request_.GetValue("RefusedField").GetDWord();
+      if (refused == 0) throw;
+      HDBField& field = GetField(GetLibraryRoot(library_), refused);
+      throw PageError(error.GetCode(), field.GetProperty("Name").GetString());
+    }
+  }
+
  private:
   const uint32_t library_;
   HCGIArgs& request_ = HCGIArgs::GetInstance();
@@ -140,5 +151,5 @@ class RecordForm {
 uint32_t jobs::AddRecord(uint32_t library, const HProperties& values) {
   RecordForm record(library);
   for (const auto& [name, value] : values) record.Add(name, value);
-  return HDBZeltoRecordEditor(library).AddRecord();
+  return record.Store();
 }

@@ -25,6 +25,17 @@ FieldPart GetPart(HDBField& field, const std::vector<uint32_t>& ids) {
   return std::ranges::count(ids, field.GetOID()) > 0 ? FieldPart::kTakesPart : FieldPart::kLeftOut;
 }
 
+// Whoever is refused a value is told of which field.
+template <typename Work>
+void WorkOnField(const HDBField& field, Work work) {
+  try {
+    work();
+  } catch (const HException&) {
+    NameRefusedField(HValue(field.GetOID()).GetString());
+    throw;
+  }
+}
+
 }  // namespace
 
 uint32_t HDBRecordEditor::AddRecord(const HString& comment) { return Add(nullptr, comment); }
@@ -121,13 +132,15 @@ uint32_t HDBRecordEditor::AddValues(HDBRecord* source) {
   HDBRecord& record = update.GetRecord();
   HDBFormView* form_view = GetFormView();
   for (HDBField* field : ListFields(root)) {
-    HDBRecordValueEditor& editor = CreateValueEditor(*field);
-    if (source) {
-      editor.AddValueFrom(record, *source, GetPart(*field, form_view));
-    } else {
-      editor.AddValue(record, GetPart(*field, form_view));
-    }
-    CheckDuplicates(update, *field);
+    WorkOnField(*field, [&] {
+      HDBRecordValueEditor& editor = CreateValueEditor(*field);
+      if (source) {
+        editor.AddValueFrom(record, *source, GetPart(*field, form_view));
+      } else {
+        editor.AddValue(record, GetPart(*field, form_view));
+      }
+      CheckDuplicates(update, *field);
+    });
   }
   return record.GetNumber();
 }
@@ -140,13 +153,10 @@ std::vector<uint32_t> HDBRecordEditor::EditValues(HDBRecord& record, const Recor
   std::vector<uint32_t> changed;
   for (HDBField* field : ListFields(root)) {
     const FieldPart part = edit.fields ? GetPart(*field, *edit.fields) : GetPart(*field, form_view);
-    try {
+    WorkOnField(*field, [&] {
       if (CreateValueEditor(*field).EditValue(record, part)) changed.push_back(field->GetOID());
       CheckDuplicates(update, *field);
-    } catch (const HException&) {
-      NameRefusedField(HValue(field->GetOID()).GetString());
-      throw;
-    }
+    });
   }
   return changed;
 }
