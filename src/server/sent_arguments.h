@@ -11,9 +11,4 @@ inline HString GetSentText(const char* name) { return GetSent(name).GetString();
 inline uint32_t GetSentId(const char* name) { return GetSent(name).GetDWord(); }
 
 // The arguments of that name that are numbers, in their order.
-inline std::vector<uint32_t> GetSentIds(const char* name,
-                                        HCGIArgs& arguments = HCGIArgs::GetInstance()) {
-  HDWordArray ids;
-  CollectArgIDs(name, arguments, ids);
-  return {ids.begin(), ids.end()};
-}
+std::vector<uint32_t> GetSentIds(const char* name, HCGIArgs& arguments = HCGIArgs::GetInstance());
