@@ -269,7 +269,8 @@ void WalkKeys(benchmark::State& state) {
   for (auto _ : state) {
     HBTreeCursor<HDWordItem> cursor(*map);
     for (cursor.SeekStart(false); cursor.Get(); cursor.Move(false)) {
-      benchmark::DoNotOptimize(cursor.Get()->oid);
+      uint32_t id = cursor.Get()->oid;
+      benchmark::DoNotOptimize(id);
     }
   }
   state.SetItemsProcessed(state.iterations() * kKeyCount);
