@@ -212,12 +212,16 @@ class Phone:
         path.write_bytes(base64.b64decode(picture["data"]))
 
     def quit(self):
-        self.call("/url", {"url": "about:blank"})
-        self.command("Page.resetNavigationHistory")
-        self.command("Network.clearBrowserCookies")
-        self.command("Storage.clearDataForOrigin", origin=self.site_address.rpartition("/")[0], storageTypes="all")
+        try:
+            self.call("/url", {"url": "about:blank"})
+            self.command("Page.resetNavigationHistory")
+            self.command("Network.clearBrowserCookies")
+            self.command("Storage.clearDataForOrigin", origin=self.site_address.rpartition("/")[0], storageTypes="all")
+        except RuntimeError:  # it is still busy with leaving a page
+            self.call("", method="DELETE")
+        else:
+            self.idle_browsers[str(self.model)].append(self.address)
         self.files.cleanup()
-        self.idle_browsers[str(self.model)].append(self.address)
 
 
 class BrowserTest(unittest.TestCase):
