@@ -25,6 +25,7 @@ enum class ItemType : int32_t {
   kCalculation,
   // A way by public transport, with its fare.
   kRouteSearch,
+  kEnd,
 };
 
 inline constexpr char kValue[] = "Value";

@@ -17,6 +17,7 @@ enum class Box {
   kReceived,  // what has reached him, the newest first
   kHandle,    // what waits for him, by serial number
   kVerify,    // results of his own works that he has still to take note of
+  kEnd,
 };
 
 // The box of that stored name, in any case.
