@@ -35,9 +35,6 @@
 
 namespace {
 
-constexpr const char* kNotice = "_Notice";
-constexpr const char* kWarning = "_Warning";
-
 // What a form must not hand back to the phone, and what the kit adds to every form itself.
 constexpr std::string_view kNeverResent[] = {"Password", "Retype", "Current",      "a",        "r",
                                              "Again",    "Why",    "RefusedField", "UseIFrame"};
@@ -548,7 +545,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"SetNotice", SetNotice},
     {"TakeNotice",
      [](const HArgs&) {
-       ForgetAnswer();
+       ForgetAnswerSoon();
        return TakeFromSession(kNotice);
      }},
     {"TakeWarning", [](const HArgs&) { return TakeFromSession(kWarning); }},
