@@ -34,6 +34,8 @@ constexpr Named<FileType> kFileTypes[] = {
     {"webp", {"image", "webp"}},
     {"ico", {"image", "x-icon"}},
     {"svg", {"image", "svg+xml"}},
+    {"heic", {"image", "heic"}},
+    {"heif", {"image", "heif"}},
     {"doc", {kApplication, "msword"}},
     {"xls", {kApplication, "vnd.ms-excel"}},
     {"ppt", {kApplication, "vnd.ms-powerpoint"}},

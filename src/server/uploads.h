@@ -21,6 +21,7 @@ struct HFileItemHead {
 // put it in its place follow the commit.
 struct HFileItem : HFileItemHead {
   HUploadTempFile file;
+  bool has_no_room = false;
 
   // Takes the name as the form gives it, without folders and control characters. Of a name too long
   // for any file system, the end stays.
@@ -52,6 +53,7 @@ class HMultiPart {
   // FinishFile then closes it, and forgets a field that was left blank.
   HFileItem& AddFile(const HString& name, const HString& file_name, const HString& type);
   void FinishFile();
+  bool HasNoRoom() const;
   // Forgets the uploads; the files that nobody has moved are deleted.
   void RemoveAll();
   // Goes back to the uploads as they were when these were copied from them.
