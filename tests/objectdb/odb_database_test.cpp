@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int32_t kWrite = HDatabase::kReadWrite;
-
 std::string ReadFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
@@ -63,7 +61,7 @@ class OdbStore : public ::testing::Test {
 
 TEST_F(OdbStore, HasTheLayoutThatOthersRead) {
   HOdbDatabase store;
-  ASSERT_TRUE(store.Create(path, kWrite));
+  ASSERT_TRUE(store.Create(path, HDatabase::kReadWrite));
   store.Close();
   const std::string file = ReadFile(path);
   EXPECT_EQ(file.size(), 12288u);
@@ -84,7 +82,7 @@ TEST_F(OdbStore, KeepsObjectsOfAnySizeThroughManyChanges) {
   std::mt19937 random(seed);
   std::map<uint32_t, std::string> expected, committed;
   HOdbDatabase store;
-  ASSERT_TRUE(store.Create(path, kWrite));
+  ASSERT_TRUE(store.Create(path, HDatabase::kReadWrite));
   uint32_t last = 1, committed_last = 1;
   for (int round = 0; round < 40; ++round) {
     for (int step = 0; step < 100; ++step) {
@@ -139,10 +137,10 @@ TEST_F(OdbStore, KeepsObjectsOfAnySizeThroughManyChanges) {
 TEST_F(OdbStore, KeepsItsFileToItself) {
   HOdbDatabase store, other;
   HDatabaseException error;
-  EXPECT_FALSE(other.Open(path, kWrite, &error));
+  EXPECT_FALSE(other.Open(path, HDatabase::kReadWrite, &error));
   EXPECT_EQ(error.GetCause(), kFileErrorNotFound);
-  ASSERT_TRUE(store.Create(path, kWrite));
-  EXPECT_FALSE(other.Create(path, kWrite));
+  ASSERT_TRUE(store.Create(path, HDatabase::kReadWrite));
+  EXPECT_FALSE(other.Create(path, HDatabase::kReadWrite));
   EXPECT_TRUE(std::filesystem::exists(path));
   EXPECT_FALSE(other.Open(path, HDatabase::kReadOnly, &error));
   EXPECT_EQ(error.GetCause(), kFileErrorSharingViolation);
@@ -159,7 +157,7 @@ TEST_F(OdbStore, IsRefusedAndLeavesNoFileWhereTheDiskIsFull) {
     const rlimit nothing = {};
     setrlimit(RLIMIT_FSIZE, &nothing);
     HDatabaseException error;
-    _exit(HOdbDatabase().Create(path, kWrite, &error) ? -1 : error.GetCause());
+    _exit(HOdbDatabase().Create(path, HDatabase::kReadWrite, &error) ? -1 : error.GetCause());
   }
   int status;
   waitpid(child, &status, 0);
@@ -169,7 +167,7 @@ TEST_F(OdbStore, IsRefusedAndLeavesNoFileWhereTheDiskIsFull) {
 
 TEST_F(OdbStore, BringsItsMirrorUpToDate) {
   HOdbDatabase store;
-  ASSERT_TRUE(store.Create(path, kWrite));
+  ASSERT_TRUE(store.Create(path, HDatabase::kReadWrite));
   const std::string mirror = path + ".mrr";
   std::filesystem::copy_file(path, mirror);
   for (int i = 0; i < 100; ++i)
@@ -181,7 +179,7 @@ TEST_F(OdbStore, BringsItsMirrorUpToDate) {
 // Old files may know an id that never got a record.
 TEST_F(OdbStore, PassesOverIdsWithoutARecord) {
   HOdbDatabase store;
-  ASSERT_TRUE(store.Create(path, kWrite));
+  ASSERT_TRUE(store.Create(path, HDatabase::kReadWrite));
   store.GetRoot()->SetObject("A", store.NewObject<HTarget>());
   store.GetRoot()->SetObject("B", store.NewObject<HTarget>());
   ASSERT_TRUE(store.Commit());
@@ -191,7 +189,7 @@ TEST_F(OdbStore, PassesOverIdsWithoutARecord) {
       .seekp(node + 8 + 8 + 4)  // behind the head, the entry of object 1, and the id 2
       .write("\0\0\0", 4);
   ASSERT_TRUE(store.Reorganize(path));
-  ASSERT_TRUE(store.Open(path, kWrite));
+  ASSERT_TRUE(store.Open(path, HDatabase::kReadWrite));
   EXPECT_EQ(store.ListOIDs(1, 10), (std::vector<uint32_t>{1, 3}));
   EXPECT_EQ(store.GetNamedObject("A"), nullptr);
   EXPECT_NE(store.GetNamedObject("B"), nullptr);
@@ -204,14 +202,14 @@ TEST_F(OdbStore, IsNeverSeenHalfWritten) {
   for (int run = 0; run < 40; ++run) {
     std::filesystem::remove(path);
     HOdbDatabase store;
-    ASSERT_TRUE(store.Create(path, kWrite));
+    ASSERT_TRUE(store.Create(path, HDatabase::kReadWrite));
     store.GetRoot()->SetObject("Child", store.NewObject<HTarget>());
     ASSERT_TRUE(store.Commit());
     store.Close();
 
     const pid_t child = fork();
     if (child == 0) {
-      if (!store.Open(path, kWrite)) _exit(1);
+      if (!store.Open(path, HDatabase::kReadWrite)) _exit(1);
       for (int i = 1;; ++i) {
         const std::string text(i * 37 % 3000, 'x');
         store.GetRoot()->SetPropertyText("Text", text.c_str());
@@ -224,7 +222,7 @@ TEST_F(OdbStore, IsNeverSeenHalfWritten) {
     waitpid(child, nullptr, 0);
 
     HDatabaseException error;
-    if (!store.Open(path, kWrite, &error)) {
+    if (!store.Open(path, HDatabase::kReadWrite, &error)) {
       EXPECT_EQ(error.GetCause(), kFileErrorInvalidFile);
       continue;
     }

@@ -6,6 +6,7 @@
 #include "dbapp/core/errors.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/fields/field_relation.h"
+#include "dbapp/core/records/library_row_set.h"
 #include "dbapp/core/records/records.h"
 #include "dbapp/schema/records/record_list.h"
 #include "dbapp/search/drafts/search_draft.h"
@@ -16,7 +17,6 @@
 #include "dbapp/values/relations/lookup.h"
 #include "dbapp/values/relations/relation_links.h"
 #include "dbapp/values/tasks/task_steps.h"
-#include "objectdb/search/library_row_set.h"
 #include "server/stored.h"
 #include "system/personal_logic.h"
 

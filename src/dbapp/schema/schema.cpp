@@ -13,6 +13,7 @@
 #include "dbapp/schema/catalogue/templates.h"
 #include "dbapp/schema/catalogue/upkeep.h"
 #include "dbapp/schema/display/links.h"
+#include "dbapp/schema/exchange/admitted_senders.h"
 #include "dbapp/schema/exchange/mail_record.h"
 #include "dbapp/schema/exchange/record_copier.h"
 #include "dbapp/schema/folders/folder.h"
@@ -45,8 +46,8 @@ void RegisterLibrarySchema() {
   RegisterClasses<HDBTotalings, HDBTotaling, HDBGraphs, HDBGraph>();
   RegisterClasses<HDBNotificationConditionList, HDBNotificationCondition>();
   RegisterClasses<HDBRecordCopiers, HDBRecordCopier, HDBFeeds, HDBFeed>();
-  RegisterClasses<HDBMailRecordConf, HDBMailRecordConfDraft, HDBMailRecordFieldConfList,
-                  HDBMailRecordFieldConf>();
+  RegisterClasses<HDBMailRecordAdmitted, HDBMailRecordAdmittedList, HDBMailRecordConf,
+                  HDBMailRecordConfDraft, HDBMailRecordFieldConfList, HDBMailRecordFieldConf>();
 
   SystemHooks& hooks = GetSystemHooks();
   hooks.has_database_access = dbapp::HasAccessToRecord;

@@ -1,4 +1,3 @@
-#include "objectdb/model/admitted_senders.h"
 #include "objectdb/model/class_registry.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/record.h"
@@ -12,7 +11,6 @@
 
 void RegisterObjectDatabaseClasses() {
   RegisterClasses<HTarget, HValues, HRecord, HContainerList, HRelationList>();
-  RegisterClasses<HDBMailRecordAdmitted, HDBMailRecordAdmittedList>();
   RegisterClasses<HDWordMap, HDWordRelation, HTreeSet, HRelationSet, HTimeStampMap,
                   HUniqueTimeStampMap, HTimeStampRelation, HDateMap, HDateRelation, HStringMap,
                   HUniqueStringMap, HUniqueStringRelation, HBTreeRecord>();

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
+#include "dbapp/core/records/library_row_set.h"
 #include "objectdb/model/value_list.h"
-#include "objectdb/search/library_row_set.h"
 #include "objectdb/trees/string_maps.h"
 
 extern template class HBTreeMap<HDBIndexItem>;

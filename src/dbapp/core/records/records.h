@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
+#include "dbapp/core/records/library_row_set.h"
 #include "dbapp/core/records/record.h"
-#include "objectdb/search/library_row_set.h"
 #include "objectdb/trees/number_maps.h"
 
 extern template class HDBBaseRowSet<HDWordItem>;

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "dbapp/core/design_part.h"
-#include "objectdb/model/admitted_senders.h"
+#include "dbapp/schema/exchange/admitted_senders.h"
 
 // A further header whose value goes into a field.
 class HDBMailRecordFieldConf : public HTarget {

@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "dbapp/core/records/library_row_set.h"
 #include "dbapp/schema/queries/value_test.h"
-#include "objectdb/search/library_row_set.h"
 
 class HDBFalseSearchCondition : public HDBSearchCondition {
  public:

@@ -8,9 +8,9 @@
 #include <span>
 #include <vector>
 
+#include "dbapp/core/records/library_row_set.h"
 #include "dbapp/schema/notices/recipients.h"
 #include "dbapp/schema/queries/value_test.h"
-#include "objectdb/search/library_row_set.h"
 
 class HRecord;
 

@@ -8,7 +8,7 @@
 #include <cstdint>
 
 #include "dbapp/core/created_objects.h"
-#include "objectdb/search/library_row_set.h"
+#include "dbapp/core/records/library_row_set.h"
 #include "objectdb/trees/number_maps.h"
 
 namespace dbapp {

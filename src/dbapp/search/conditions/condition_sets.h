@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "objectdb/search/library_row_set.h"
+#include "dbapp/core/records/library_row_set.h"
 
 class HDBSearchConditionSet : public HDBSearchCondition {
  public:

@@ -9,9 +9,9 @@
 #include <memory>
 #include <utility>
 
+#include "dbapp/core/records/library_row_set.h"
 #include "dbapp/core/text/keywords.h"
 #include "dbapp/values/getters/value_getter.h"
-#include "objectdb/search/library_row_set.h"
 
 // Fuzzy texts are compared by their search keys, so that width, kana and blanks do not count.
 enum class TextMatching { kExact, kFuzzy };

@@ -1,4 +1,4 @@
-#include "objectdb/mbox.h"
+#include "apps/mail/mailbox/mbox.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,4 +1,4 @@
-#include "objectdb/search/library_row_set.h"
+#include "dbapp/core/records/library_row_set.h"
 
 #include <algorithm>
 

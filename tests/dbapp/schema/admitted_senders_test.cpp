@@ -1,13 +1,14 @@
-#include "objectdb/model/admitted_senders.h"
+#include "dbapp/schema/exchange/admitted_senders.h"
 
 #include <gtest/gtest.h>
 
-#include "memory_database.h"
+#include "objectdb/memory_database.h"
 
 namespace {
 
 TEST(AdmittedSenders, AreUsersByTheirAddressAndOthersByAPartOfIt) {
   MemoryDatabase store;
+  RegisterClasses<HDBMailRecordAdmitted, HDBMailRecordAdmittedList>();
   auto* users = store.NewObject<HContainerList>();
   store.GetRoot()->SetObject("Users", users);
   HTarget* ann = store.NewObject<HTarget>();

@@ -1,4 +1,4 @@
-#include "objectdb/model/admitted_senders.h"
+#include "dbapp/schema/exchange/admitted_senders.h"
 
 #include <vector>
 

@@ -1,8 +1,8 @@
-#include "objectdb/mbox.h"
+#include "apps/mail/mailbox/mbox.h"
 
 #include <gtest/gtest.h>
 
-#include "temporary_folder.h"
+#include "objectdb/temporary_folder.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "objectdb/search/library_row_set.h"
+#include "dbapp/core/records/library_row_set.h"
 
 #include <gtest/gtest.h>
 
-#include "memory_database.h"
+#include "objectdb/memory_database.h"
 #include "objectdb/trees/number_maps.h"
 
 namespace {
