@@ -4,7 +4,8 @@
 
 // "Address" on pages. Phones only read the address book.
 //
-//   AccessRead()         ends the page with 15101 unless the user may read the person or company of
+//   AccessRead()         ends the page with kErrorCardNotReadable unless the user may read the
+//   person or company of
 //                        the request's "ID"; an id that names no card passes
 //   LeaveOutLegalForms() lets this page look for companies by their names without "株式会社" and
 //                        its like

@@ -82,8 +82,8 @@ void CalendarDraft::TakeDates() {
   const HDate last = HScript::GetValue("EndDate").GetDate();
   const HTime start = HScript::GetValue("SetTime").GetTime();
   const HTime end = HScript::GetValue("EndTime").GetTime();
-  Require(first.IsValid(), kErrorBadFirstDate);
-  Require(last.IsValid() && last >= first, kErrorBadLastDate);
+  Require(first.IsValid(), kErrorBadStartDate);
+  Require(last.IsValid() && last >= first, kErrorBadEndDate);
   Require(first != last || !AreReversed(start, end), kErrorBadEndTime);
   if (GetSent("Banner").GetLong() == 0 && GetSent("Type").IsEmpty()) {
     CheckEndTimeGiven({{first, start}, {last, end}});

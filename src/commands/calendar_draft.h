@@ -31,9 +31,9 @@ class CalendarDraft {
   //   FSH   the same with facilities and "FID"
   //
   // DT and RP also take "EID". With "RID" and "Date", DT and RP also copy the texts and members of
-  // that event. Dates and times that cannot be raise HServerException 10401 to 10411.
+  // that event. Dates and times that cannot be raise kErrorBadDate to kErrorEndBeforeStart.
   void Take(const HString& step);
-  // HQXException 14301 for an event that is hidden from the user.
+  // kErrorHidden for an event that is hidden from the user.
   void CopyMembers(HCalendarEvent& event);
 
   bool IsBanner() const;
@@ -60,8 +60,8 @@ class CalendarDraft {
 
 namespace schedule {
 
-// Half a time is none, and would make the event last the whole day: HServerException 10404 for a
-// "SetTime" or "EndTime" of the page that is neither blank nor valid.
+// Half a time is none, and would make the event last the whole day: kErrorBadTime for a "SetTime"
+// or "EndTime" of the page that is neither blank nor valid.
 void CheckTimesOfPage();
 
 // The fields of an event by name, wherever they come from.
@@ -74,7 +74,7 @@ class EventFields {
   EventTexts GetTexts() const;
   // An end at midnight of a later day becomes the end of the day before.
   EventTimes GetSingleTimes() const;
-  // HServerException 10401 for a limit that is wanted and is no date.
+  // kErrorBadDate for a limit that is wanted and is no date.
   EventTimes GetSeriesTimes(const HDate& first_day) const;
 
  private:

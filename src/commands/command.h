@@ -29,7 +29,7 @@ class HCommandBase : public HObject {
   std::span<const Named<Method>> methods_;
 };
 
-// For the methods of timed jobs: HServerException 10104 in a request.
+// For the methods of timed jobs: kErrorNotAnAdministrator in a request.
 void RequireCommandLine();
 
 // Offers a command object to pages under this name, which must be a literal. It is made when a page

@@ -31,7 +31,7 @@
 //   ConvertGroupID(text)        12 for "G12"; no value for other texts
 //   IsGroupFolderAvailable(id)  whether the group exists, or has left files or folders
 //   EnumParentFolders(folder, indent)   writes options for the way down to the folder
-//   CheckHierarchyToRoot(id)    HQXException 14923 when the way up from the folder is a loop
+//   CheckHierarchyToRoot(id)    kErrorFolderLoop when the way up from the folder is a loop
 class HFileCommand : public HCommandBase {
  public:
   HFileCommand();

@@ -30,7 +30,7 @@
 //   GetTotalSize([capped]), GetFormattedTotalSize, CheckTotalSize(megabytes), IsInvalidTotalSize,
 //   NormalizeTotalSize, GetMailUserLimit, GetReceiveLimit
 // The job
-//   AutoReceive                  HServerException 10104 unless on a command line
+//   AutoReceive                  kErrorNotAnAdministrator unless on a command line
 //
 // Send, Receive and both deletions may commit, which ends the objects that the page holds.
 class HMailCommand : public HCommandBase {

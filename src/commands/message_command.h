@@ -10,7 +10,7 @@
 //                                 answers the new id
 //   ModifyMessage                 "Subject", "Data", "Group", "EditableByReceivers", attachments
 //   AddReceiver                   every "UID", through the copy "EID"
-//   Delete                        for everybody; only its writer may (HServerException 10103)
+//   Delete                        for everybody; only its writer may (kErrorNoRight)
 //   Follow                        "Data", "Reply", "Group", attachments
 //   DeleteFollow                  "FRID"
 //   Confirm                       the message of the copy "EID"

@@ -16,19 +16,19 @@
 //   TakeDraftFile(item)    the file of an item, anew from the report "RID", which must be readable
 //   Entry()                "Private"; "EID" and "Date" unless there is "SID"; answers the id
 //
-// For who may read the report "RID" (16702):
+// For who may read the report "RID" (kErrorNotReadable):
 //   Read(), Subscribe()
 //   AddComment()           "Comment", "Group", "File"
-//   DeleteComment()        "CommentID"; only his own (14809)
+//   DeleteComment()        "CommentID"; only his own (kErrorNotOwnComment)
 //
-// For its participants (16703):
-//   Modify()               with the draft that was begun for this report (501)
+// For its participants (kErrorNotParticipant):
+//   Modify()               with the draft that was begun for this report (kErrorObjectMissing)
 //   Public()
 //   AddNotify(), RemoveNotify()    every "Notify"
 //   Delete()               only its author, as long as he is a user
 //
 // For everybody:
-//   IsAccess(report), AccessRead(report)    the second raises 16702
+//   IsAccess(report), AccessRead(report)    the second raises kErrorNotReadable
 //   IsParticipant(report), MayDelete(report)
 //   SearchScheduleDate(report)              so does this
 //   IsNoUpdateNotify(report), Unsubscribe(), CleanNotifiedData()

@@ -42,6 +42,6 @@ void AddArguments(std::string_view query);
 // Adds an uploaded file, as if the form's field of that name had carried it.
 void AddUpload(const HString& field, const HString& file_name, std::string_view bytes);
 
-// What a page does by `Command.ToDo.Entry(...)`. HServerException 501 for an unknown command.
+// What a page does by `Command.ToDo.Entry(...)`. kErrorObjectMissing for an unknown command.
 HValue CallCommand(const char* command, const char* method,
                    std::initializer_list<HValue> arguments = {});

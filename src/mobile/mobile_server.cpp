@@ -1,6 +1,7 @@
 #include "mobile/mobile_server.h"
 
 #include "apps/mailer/trials.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/config_file.h"
 #include "foundation/files/directory.h"
@@ -24,7 +25,7 @@ HMobileServer::HMobileServer() {
 
 HMobileServer& GetMobileServer() {
   auto* server = dynamic_cast<HMobileServer*>(&GetCurrentServer());
-  if (!server) throw HServerException(101);
+  if (!server) throw HServerException(kErrorInternal);
   return *server;
 }
 

@@ -65,5 +65,5 @@ class HMobileServer : public HGeneralServer {
   HProperty refusal_;
 };
 
-// The server of this process; HServerException 101 when it is of another kind.
+// The server of this process; kErrorInternal when it is of another kind.
 HMobileServer& GetMobileServer();

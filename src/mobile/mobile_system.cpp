@@ -71,7 +71,7 @@ HMobileSystem::HMobileSystem() {
 
 HMobileSystem& GetMobileSystem() {
   auto* system = dynamic_cast<HMobileSystem*>(&GetCurrentSystem());
-  if (!system) throw HServerException(101);
+  if (!system) throw HServerException(kErrorInternal);
   return *system;
 }
 

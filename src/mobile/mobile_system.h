@@ -57,8 +57,8 @@ class HMobileSystem : public HQXDataSystem {
   int32_t ChangePassword(HTarget& user, const HString& password, const HString& retype,
                          const HString* current) override;
   // On "UserPasswordExpired" the password must change; on "UserPasswordAlert" it may, or the user
-  // cancels. HQXException 14202 when nobody may change passwords, 14201 for one that is too short,
-  // 14203 when it had to change and did not.
+  // cancels. kErrorPasswordChangeDenied when nobody may change passwords, kErrorPasswordRequired
+  // for one that is too short, kErrorPasswordUnchanged when it had to change and did not.
   int32_t ChangePasswordForm(const HString& page) override;
 
  private:
@@ -84,5 +84,5 @@ class HMobileSystem : public HQXDataSystem {
   std::optional<bool> links_mail_;
 };
 
-// The system object of this process; HServerException 101 when it is of another kind.
+// The system object of this process; kErrorInternal when it is of another kind.
 HMobileSystem& GetMobileSystem();

@@ -7,6 +7,7 @@
 
 #include "apps/objects/users.h"
 #include "apps/users/user_logic.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/random_id.h"
@@ -20,6 +21,7 @@
 #include "server/named_objects.h"
 #include "server/paths.h"
 #include "server/server_context.h"
+#include "system/errors.h"
 #include "system/secrets.h"
 #include "system/smart_logic.h"
 #include "system/system_hooks.h"
@@ -90,18 +92,20 @@ void MakeMainStore(HMobileSystem& system) {
   HSQLiteDatabase store;
   system.CreateDatabaseFile(store, "Plexon");
   for (const auto& [name, class_name] : kMainObjects) {
-    if (!store.SetNamedObject(store.CreateObject(class_name), name)) throw HServerException(402);
+    if (!store.SetNamedObject(store.CreateObject(class_name), name))
+      throw HServerException(kErrorCannotCreateStore);
   }
   HObject* config = store.GetNamedObject("Config");
   config->SetPropertyString("SystemID", MakeRandomHexId());
   config->SetPropertyLong("Ver", kStoredVersion);
   config->SetPropertyLong("SchemeVer", kStoredScheme);
   HPersist* rules = store.CreateObject(HTarget::kClassName);
-  if (!config->SetObject("PasswordConstraint", rules)) throw HServerException(402);
+  if (!config->SetObject("PasswordConstraint", rules))
+    throw HServerException(kErrorCannotCreateStore);
   rules->SetPropertyLong("MinLength", kLeastPassword);
   rules->SetPropertyTimeStamp("MTime", system.GetRequestTime());
   const bool done = store.Commit();
-  if (!store.Close() || !done) throw HServerException(402);
+  if (!store.Close() || !done) throw HServerException(kErrorCannotCreateStore);
 }
 
 uint32_t FindOrAddGroup(const HString& name) {
@@ -121,11 +125,11 @@ void AddUser(const FirstUser& first) {
 
 std::string DescribeRefusal(int32_t code) {
   switch (code) {
-    case 10201:
+    case kErrorBadValue:
       return "the password is longer than 64 bytes";
-    case 14144:
+    case kErrorPasswordTooShort:
       return "the password has less than " + std::to_string(kLeastPassword) + " characters";
-    case 16501:
+    case kErrorPhoneAccountTaken:
       return "another user has this account";
     default:
       return "error " + std::to_string(code);

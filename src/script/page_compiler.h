@@ -9,7 +9,7 @@
 #include "script/page_tokens.h"
 
 // Turns the text of a page into its instructions, in one pass and line by line. Faults are
-// PageErrors of 101.
+// PageErrors of kErrorInternal.
 //
 // Most pages call few of the subs that they include. So a sub is passed over, and compiled by a
 // compiler of its own when it is first called; a fault in it shows only then.

@@ -21,7 +21,5 @@ class PageError : public HServerException {
   HString reason_;
 };
 
-// The numbers of these faults.
+// Most of these faults; others have the numbers that they have elsewhere.
 inline constexpr int32_t kPageIsWrong = 101;
-inline constexpr int32_t kPageIsMissing = 302;
-inline constexpr int32_t kObjectIsMissing = 501;

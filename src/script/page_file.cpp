@@ -1,5 +1,6 @@
 #include "script/page_file.h"
 
+#include "foundation/error_codes.h"
 #include "foundation/files/file.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
@@ -25,7 +26,7 @@ HString MakePrintable(HString name) {
 }
 
 [[noreturn]] void RefusePage(const HString& page) {
-  throw PageError(kPageIsMissing, HString::Formatted("page not found: %s", MakePrintable(page)));
+  throw PageError(kErrorPageMissing, HString::Formatted("page not found: %s", MakePrintable(page)));
 }
 
 }  // namespace

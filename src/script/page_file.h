@@ -5,7 +5,7 @@
 #include "foundation/text/string.h"
 
 // Reads the file of a page, "NAME.html" in the server's folder of pages or else in the shared one.
-// PageError 302 when there is none, and for a name that leads elsewhere.
+// kErrorPageMissing when there is none, and for a name that leads elsewhere.
 std::string ReadPageFile(const HString& page);
 
 // The same for a page that a request asks for. It gets no fragments, whose names begin with "_" and

@@ -50,6 +50,7 @@ class PageNames {
   PageVariables* sub_variables_ = nullptr;
 };
 
-// Whether a page may give a value to a variable or a member of that name; PageError 101 if not.
+// Whether a page may give a value to a variable or a member of that name; PageError kErrorInternal
+// if not.
 void CheckVariableName(std::string_view name);
 void CheckMemberName(std::string_view name);

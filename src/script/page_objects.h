@@ -34,13 +34,13 @@ void SetMember(HObject& object, const char* name, const HValue& value);
 void RemoveMember(HObject& object, const char* name);
 
 // A walk over the objects of a collection or a map, or over the values of a list. What cannot be
-// walked is PageError 101.
+// walked is PageError kErrorInternal.
 class ListWalk {
  public:
   // No value is an empty list.
   explicit ListWalk(const PageValue& list);
 
-  // False at the end. PageError 101 when the list itself is gone.
+  // False at the end. PageError kErrorInternal when the list itself is gone.
   bool Next(PageValue& item);
   // Whether there was an item.
   bool HasBegun() const { return has_begun_; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/error_codes.h"
 #include "foundation/text/text_functions.h"
 #include "script/numbers.h"
 #include "script/page_compiler.h"
@@ -181,7 +182,8 @@ void PageRun::Do(const Page& page, const Instruction& step) {
       return CallMethod(name(step.operand), step.extra);
     case Operation::kPushObject:
       if (!hand_.GetObject()) {
-        throw PageError(kObjectIsMissing, HString::Formatted("no object: %s", page.GetText(step)));
+        throw PageError(kErrorObjectMissing,
+                        HString::Formatted("no object: %s", page.GetText(step)));
       }
       [[fallthrough]];
     case Operation::kPush:
@@ -264,7 +266,7 @@ void PageRun::CallMethod(const char* name, uint32_t argument_count) {
   stack_.erase(first, stack_.end());
   const PageValue object = Pop();
   if (!object.GetObject()) {
-    throw PageError(kObjectIsMissing, HString::Formatted("no object: %s", name));
+    throw PageError(kErrorObjectMissing, HString::Formatted("no object: %s", name));
   }
   hand_ = CallMember(object, name, arguments_);
 }
@@ -291,7 +293,7 @@ PageValue PageRun::Pop() {
 // An object that was there, but may have gone since.
 HObject& PageRun::PopObject(const char* name) {
   HObject* const object = Pop().GetObject();
-  if (!object) throw PageError(kObjectIsMissing, HString::Formatted("no object: %s", name));
+  if (!object) throw PageError(kErrorObjectMissing, HString::Formatted("no object: %s", name));
   return *object;
 }
 

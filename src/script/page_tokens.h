@@ -29,7 +29,8 @@ struct PageToken {
 // The name with which the text begins, behind any blanks; empty when something else stands there.
 std::string_view ReadName(std::string_view text);
 
-// Reads one statement or expression of a page, token by token. Faults are PageErrors of 101.
+// Reads one statement or expression of a page, token by token. Faults are PageErrors of
+// kErrorInternal.
 class PageTokens {
  public:
   // Stands on the first token. The text ends where the line does.

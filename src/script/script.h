@@ -40,9 +40,9 @@ class HScript {
   HScript() = delete;
 
   // Finds, compiles and runs a page with these variables; those of an earlier run are forgotten.
-  // HServerException 302 for a page that is missing or may not be asked for, 101 for a fault in
-  // its text, 501 for a call on something that is no object. What a page's calls throw passes
-  // through unchanged.
+  // kErrorPageMissing for a page that is missing or may not be asked for, kErrorInternal for a
+  // fault in its text, kErrorObjectMissing for a call on something that is no object. What a page's
+  // calls throw passes through unchanged.
   static void Run(const HString& page, const HProperties& variables);
 
   // The value of a page name for code that a page called: a variable, a request argument (also a

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/values/named_table.h"
@@ -52,7 +53,8 @@ HAnswer& HAnswer::GetInstance() {
 }
 
 void HAnswer::SetHeaderLine(std::string_view slot, std::string_view name, std::string_view value) {
-  if (HasControlCharacter(name) || HasControlCharacter(value)) throw HServerException(101);
+  if (HasControlCharacter(name) || HasControlCharacter(value))
+    throw HServerException(kErrorInternal);
   std::string text = std::string(name) + ": " + std::string(value);
   if (!slot.empty()) {
     for (HeaderLine& line : header_) {
@@ -72,7 +74,7 @@ bool HAnswer::HasHeaderLine(std::string_view name) const {
 }
 
 void HAnswer::SetType(const HString& type) {
-  if (HasControlCharacter(type)) throw HServerException(101);
+  if (HasControlCharacter(type)) throw HServerException(kErrorInternal);
   type_ = type;
   const int32_t mark = type.FindNoCase(kCharsetMark);
   if (mark < 0) return;
@@ -132,7 +134,7 @@ std::string HAnswer::GetTypeLine() const {
 
 void HAnswer::SetRedirect(const HString& query) {
   // It becomes a line of the head when nobody can be told of an error any more.
-  if (HasControlCharacter(query)) throw HServerException(101);
+  if (HasControlCharacter(query)) throw HServerException(kErrorInternal);
   redirect_ = query;
 }
 

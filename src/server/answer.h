@@ -21,7 +21,7 @@ class HAnswer {
   static HAnswer& GetInstance();
 
   // Adds a line, or replaces the line that was added for the same slot; an empty slot always adds.
-  // Control characters in the name or the value raise HServerException 101.
+  // Control characters in the name or the value raise kErrorInternal.
   void SetHeaderLine(std::string_view slot, std::string_view name, std::string_view value);
   bool HasHeaderLine(std::string_view name) const;
 
@@ -61,8 +61,8 @@ class HAnswer {
   // The HTTP status; 0 leaves it to the web server.
   void SetStatus(int32_t status) { status_ = status; }
   int32_t GetStatus() const { return status_; }
-  // The next page after this request, as the query of its address. HServerException 101 for one
-  // with control characters.
+  // The next page after this request, as the query of its address. kErrorInternal for one with
+  // control characters.
   void SetRedirect(const HString& query);
   const HString& GetRedirect() const { return redirect_; }
 

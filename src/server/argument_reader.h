@@ -27,8 +27,8 @@ class HArgumentReader {
   // "name=value"; a word without "=" is the name of the value 1, and an empty value is left out.
   void ReadCommandLine(int argument_count, char** arguments);
   // The address's arguments, then the body's, which replace those of the address: a form is sent to
-  // the address that it was opened by, and anybody can have made that. HServerException 10601 for a
-  // form beyond the limits, and for a body that ends early or cannot be understood.
+  // the address that it was opened by, and anybody can have made that. kErrorBadForm for a form
+  // beyond the limits, and for a body that ends early or cannot be understood.
   void ReadRequest(bool with_body);
 
  private:

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/scanning.h"
 #include "server/answer.h"
@@ -49,7 +50,7 @@ void WriteCookieLine(const char* name, const HString& value, const CookieOptions
       options.path.IsEmpty() ? GetScriptFolder() : std::string(options.path.View());
   for (const std::string_view part :
        {std::string_view(name), value.View(), std::string_view(path), options.domain.View()}) {
-    if (part.find(';') != std::string_view::npos) throw HServerException(101);
+    if (part.find(';') != std::string_view::npos) throw HServerException(kErrorInternal);
   }
   line += "; path=" + path;
   if (!options.domain.IsEmpty()) line += "; domain=" + std::string(options.domain.View());

@@ -17,5 +17,5 @@ HRemovals& GetRemovals();
 CommitQueue GetRemovalQueue();
 
 // Before the commit: brings to the disk the new files that stored objects will rely on, also those
-// that the queued steps only put into place later. HServerException 201 when the disk refuses.
+// that the queued steps only put into place later. kErrorCannotCreateFile when the disk refuses.
 void SyncNewFiles();

@@ -4,13 +4,13 @@
 #include <array>
 #include <charconv>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/charset.h"
 #include "foundation/text/text_checks.h"
 
 namespace {
 
-constexpr int32_t kBadText = 10204;
 constexpr size_t kMaxDigits = 4;
 
 using Numbers = std::array<int32_t, 3>;
@@ -30,11 +30,11 @@ size_t ReadNumbers(std::string_view text, char separator, Numbers& numbers) {
 }  // namespace
 
 void CheckUtf8Text(std::string_view text) {
-  if (!IsValidUtf8(text)) throw HServerException(kBadText);
+  if (!IsValidUtf8(text)) throw HServerException(kErrorBlankText);
 }
 
 void RequireNonBlankText(std::string_view text) {
-  if (IsBlankText(text)) throw HServerException(kBadText);
+  if (IsBlankText(text)) throw HServerException(kErrorBlankText);
 }
 
 bool ParseSlashDate(std::string_view text, HDate& date) {

@@ -6,9 +6,9 @@
 
 // What people type into forms and lists, checked and read.
 
-// HServerException 10204 for a text that is not valid UTF-8.
+// kErrorBlankText for a text that is not valid UTF-8.
 void CheckUtf8Text(std::string_view text);
-// HServerException 10204 for a text that is empty or only white space.
+// kErrorBlankText for a text that is empty or only white space.
 void RequireNonBlankText(std::string_view text);
 
 // "2024/5/1", "9:05" or "9:05:30", and both with a blank between them. False, with the unset value,

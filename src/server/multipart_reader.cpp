@@ -3,16 +3,16 @@
 #include <cstdio>
 #include <utility>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "server/header_lines.h"
 
 namespace {
 
-constexpr int32_t kBodyRefused = 10601;
 constexpr size_t kMaxPartHead = 65536;
 
 void Take(int32_t& rest, size_t amount) {
-  if (std::cmp_less(rest, amount)) throw HServerException(kBodyRefused);
+  if (std::cmp_less(rest, amount)) throw HServerException(kErrorBadForm);
   rest -= static_cast<int32_t>(amount);
 }
 
@@ -28,7 +28,7 @@ int32_t HRequestBody::Read(char* buffer, int32_t size) {
   size = std::min(size, rest_);
   if (size <= 0) return 0;
   const size_t read = std::fread(buffer, 1, static_cast<size_t>(size), stdin);
-  if (read == 0) throw HServerException(kBodyRefused);
+  if (read == 0) throw HServerException(kErrorBadForm);
   rest_ -= static_cast<int32_t>(read);
   return static_cast<int32_t>(read);
 }
@@ -46,7 +46,7 @@ HMultiPartReader::HMultiPartReader(HRequestBody& body, const HString& content_ty
     : body_(body), limits_(limits) {
   HString boundary;
   if (!GetHeaderParameter(content_type.View(), "boundary", boundary) || boundary.IsEmpty()) {
-    throw HServerException(kBodyRefused);
+    throw HServerException(kErrorBadForm);
   }
   delimiter_ = "\r\n--" + std::string(boundary.View());
   // The first delimiter has no line before it.
@@ -74,7 +74,7 @@ void HMultiPartReader::ReadUntil(std::string_view delimiter, const AddBytes& add
       add(std::string_view(buffer_).substr(0, safe));
       buffer_.erase(0, safe);
     }
-    if (!Fill()) throw HServerException(kBodyRefused);
+    if (!Fill()) throw HServerException(kErrorBadForm);
   }
 }
 
@@ -97,7 +97,7 @@ void HMultiPartReader::Read(const AddText& add_text, const TakesFile& takes_file
     std::string head;
     ReadUntil("\r\n\r\n", [&head](std::string_view bytes) {
       head += bytes;
-      if (head.size() > kMaxPartHead) throw HServerException(kBodyRefused);
+      if (head.size() > kMaxPartHead) throw HServerException(kErrorBadForm);
     });
     limits_.TakeField();
     limits_.TakeText(head.size());

@@ -14,14 +14,14 @@ struct FormLimits {
   int32_t fields = 0;
   int32_t files = 0;
 
-  // These raise HServerException 10601 when it is used up.
+  // These raise kErrorBadForm when it is used up.
   void TakeText(size_t bytes);
   void TakeField();
   void TakeFile();
 };
 
 // The body of the request, read in blocks. It never reads beyond the announced length.
-// HServerException 10601 when the body ends before that.
+// kErrorBadForm when the body ends before that.
 class HRequestBody {
  public:
   explicit HRequestBody(int32_t length) : rest_(length) {}
@@ -44,7 +44,7 @@ class HMultiPartReader {
   // Is told the name of each file field, and answers whether to take the file.
   using TakesFile = std::function<bool(const HString& name)>;
   // Files become members of HMultiPart; a file field that was left blank is passed over.
-  // HServerException 10601 for a form that is malformed, cut off or beyond the limits.
+  // kErrorBadForm for a form that is malformed, cut off or beyond the limits.
   void Read(const AddText& add_text, const TakesFile& takes_file);
 
  private:

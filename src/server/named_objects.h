@@ -10,7 +10,8 @@
 #include "objectdb/model/object.h"
 
 // Objects by name, for code that cannot do without them. What is missing or of the wrong kind
-// raises HServerException 501, what cannot be made 502; both reach the error page.
+// raises kErrorObjectMissing, what cannot be made kErrorCannotMakeObject; both reach the error
+// page.
 
 // Any view will do.
 inline constexpr HInterfaceKind kAnyView{};
@@ -24,9 +25,9 @@ T& RequireClass(HObject* object, std::source_location caller = std::source_locat
 }
 
 // The child of that name, which offers the view. A missing one is made with the given class in the
-// parent's store; without a class it is 501. With the system object as parent the name of a store
-// opens that store, and other missing children are made in the main store. In a store open for
-// reading the new child lives until the request ends.
+// parent's store; without a class it is kErrorObjectMissing. With the system object as parent the
+// name of a store opens that store, and other missing children are made in the main store. In a
+// store open for reading the new child lives until the request ends.
 HObject* GetOrCreateObject(HObject* parent, const char* name, HInterfaceKind view,
                            const char* class_name = nullptr);
 
@@ -49,5 +50,6 @@ HObject* FindCollectionItemByName(HCollection* collection, const HString& text,
 // The values of a list as ids, in its order; none for a missing list.
 std::vector<uint32_t> ListIds(HObject* values);
 
-// The table of users, which offers a collection view; 501 when it is missing, never made here.
+// The table of users, which offers a collection view; kErrorObjectMissing when it is missing, never
+// made here.
 HObject* GetUsersObject();

@@ -7,7 +7,7 @@
 
 // A child that is a map, and the map and the list of a relation, made with the class when they are
 // missing; `peer_name` is what the members call the relation. A stored one may be of any class that
-// offers the view, and HServerException 501 is raised for one that does not.
+// offers the view, and kErrorObjectMissing is raised for one that does not.
 HMap& GetOrCreateMap(HObject& parent, const char* name, const char* class_name);
 HMap& GetOrCreateMapRelation(HObject& owner, const char* name, const char* peer_name,
                              const char* class_name);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/logs/log.h"
 #include "foundation/system_services.h"
@@ -53,9 +54,9 @@ int32_t GetContentLength() {
   const HString text = GetRequestVariable("CONTENT_LENGTH");
   int64_t length = 0;
   for (char digit : text) {
-    if (digit < '0' || digit > '9') throw HServerException(10601);
+    if (digit < '0' || digit > '9') throw HServerException(kErrorBadForm);
     length = length * 10 + (digit - '0');
-    if (length >= INT32_MAX) throw HServerException(10601);
+    if (length >= INT32_MAX) throw HServerException(kErrorBadForm);
   }
   return static_cast<int32_t>(length);
 }
@@ -67,7 +68,7 @@ HRequest::~HRequest() {
 }
 
 HRequest& GetCurrentRequest() {
-  if (!current_request) throw HServerException(501);
+  if (!current_request) throw HServerException(kErrorObjectMissing);
   return *current_request;
 }
 

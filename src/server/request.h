@@ -18,8 +18,8 @@ HString GetRequestVariable(const char* name);
 // Whether the browser says that a page of another site has sent this. Not all browsers tell.
 bool IsFromOtherSite();
 
-// The length of the request's body. HServerException 10601 when it is no number, or as large as the
-// largest 32-bit one.
+// The length of the request's body. kErrorBadForm when it is no number, or as large as the largest
+// 32-bit one.
 int32_t GetContentLength();
 
 // What the web server and the settings tell about the request, beside its arguments. The server
@@ -37,12 +37,12 @@ class HRequest {
   void LoadDebugConfig(const HString& path);
   // The value of a key of the settings; the empty value without one.
   HValue GetSetting(const char* section, const char* key) const;
-  // A limit by its key, such as "ScheduleCount"; HServerException 101 for an unknown one.
+  // A limit by its key, such as "ScheduleCount"; kErrorInternal for an unknown one.
   int32_t GetLimit(const char* key) const;
   // One installation that serves many tenants: other error answers, no operation log.
   bool IsHosted() const;
   // For whoever writes pages, by "CheckPages" in the section "Debug": where a page makes a slip
-  // that would pass unseen, this logs it and raises HServerException 501.
+  // that would pass unseen, this logs it and raises kErrorObjectMissing.
   void ReportPageSlip(const HString& slip);
   // The folder that shares page files and texts between installations, ending with "/"; may be
   // empty.
@@ -68,8 +68,8 @@ class HRequest {
   bool IsHttps() const;
 
   // Finishes the request early, before raw bytes go out: commits, closes every store and the
-  // session. A failed commit raises 403, and nothing has been sent then. The second call does
-  // nothing.
+  // session. A failed commit raises kErrorCannotCommit, and nothing has been sent then. The second
+  // call does nothing.
   virtual void FinishRequest() = 0;
 
   // Writes one line to the error log.
@@ -90,5 +90,5 @@ class HRequest {
   HProperties settings_;  // named "section.key"
 };
 
-// The request that this process serves; HServerException 501 without one.
+// The request that this process serves; kErrorObjectMissing without one.
 HRequest& GetCurrentRequest();

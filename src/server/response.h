@@ -35,7 +35,7 @@ class OutputCapture {
 };
 
 // Adds a line to the answer's head, also after the page began. Control characters in the name or
-// the value raise HServerException 101.
+// the value raise kErrorInternal.
 void AddHeaderLine(std::string_view name, std::string_view value);
 
 // Writes the head for a page of this type, such as "text/html"; nothing when it is written.
@@ -50,14 +50,15 @@ void SetOutputEncoding(const HString& name);
 
 // Ends the holding back, for callers that write raw bytes themselves as the last thing that their
 // page does: finishes the request (commit, stores and session closed) and sends what is held; from
-// then on everything written goes straight out. A failed commit raises 403 and sends nothing.
+// then on everything written goes straight out. A failed commit raises kErrorCannotCommit and sends
+// nothing.
 void FlushOutputBuffer();
 // Switching the buffering off is the same as FlushOutputBuffer; switching it on changes nothing.
 void SetOutputBuffering(bool enable, int32_t size);
 
-// Sends a stored file as the whole answer. The parts are joined below the folder of attached
-// files; the type comes from the file's name. HServerException 10302 for a path that is missing or
-// leads elsewhere. The page asks for the right to read before.
+// Sends a stored file as the whole answer. The parts are joined below the folder of attached files;
+// the type comes from the file's name. kErrorFileMissing for a path that is missing or leads
+// elsewhere. The page asks for the right to read before.
 void SendStoredFile(std::span<const HString> path_parts, const HString& file_name);
 // The same with bytes from memory. Neither argument may belong to a stored object: those end first.
 void SendBytesAsFile(std::string_view bytes, const HString& file_name);

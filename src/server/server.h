@@ -124,7 +124,8 @@ class HGeneralServer : public HServer {
   void InitLogin() override;
 };
 
-// The server of this process; HServerException 501 without one, 101 when it is of another kind.
+// The server of this process; kErrorObjectMissing without one, kErrorInternal when it is of another
+// kind.
 HServer& GetCurrentServer();
 HGeneralServer& GetCurrentGeneralServer();
 

@@ -14,10 +14,10 @@ class HTarget;
 class HSession {
  public:
   // The session of that id, or null: for another form of id, and for a session that has expired or
-  // cannot be read, whose file is removed. HServerException 102 when another request keeps it for
-  // ten seconds.
+  // cannot be read, whose file is removed. kErrorBusy when another request keeps it for ten
+  // seconds.
   static std::unique_ptr<HSession> Open(const HString& id);
-  // A new session with an id of its own. HServerException 101 when its file cannot be made.
+  // A new session with an id of its own. kErrorInternal when its file cannot be made.
   static std::unique_ptr<HSession> Create();
   // Whether there is a session of that id that has not expired.
   static bool IsLiving(const HString& id);

@@ -61,8 +61,8 @@ class HStoreLocks {
   bool IsMarked(const HString& path) const;
 
   // With every store closed, takes those that the page held and wanted when it was restarted; Open
-  // hands them over. HServerException 102 when one stays busy that the page cannot do without,
-  // which is reported before.
+  // hands them over. kErrorBusy when one stays busy that the page cannot do without, which is
+  // reported before.
   using Reporter = std::function<void(HSQLiteDatabase& store, const HString& path)>;
   void Reserve(const Reporter& report);
   // Lets go of those that nobody has asked for.

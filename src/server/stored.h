@@ -1,7 +1,7 @@
 // The vocabulary for stored objects: their flags and values, their children, the lists that hang
 // below them. Every application uses these words and has none of its own for the same. "Find" makes
 // nothing and answers null for what is missing; "GetOrCreate" makes it; "Require" raises
-// HServerException 501.
+// kErrorObjectMissing.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@
 #include "objectdb/model/value_list.h"
 #include "server/named_objects.h"
 
-// What must be there: HServerException 501 for null, which names the caller's line.
+// What must be there: kErrorObjectMissing for null, which names the caller's line.
 template <class T>
 T& Require(T* object, std::source_location caller = std::source_location::current()) {
   if (!object) throw HServerException(kErrorObjectMissing, caller);
@@ -33,7 +33,7 @@ T* FindChild(HObject& parent, const char* name) {
   return dynamic_cast<T*>(parent.GetObject(name));
 }
 
-// The same, made when it is missing. HServerException 501 for one of another class.
+// The same, made when it is missing. kErrorObjectMissing for one of another class.
 template <class T = HTarget>
 T& GetOrCreateChild(HObject& parent, const char* name) {
   return Require(dynamic_cast<T*>(GetOrCreateObject(&parent, name, kAnyView, T::kClassName)));
@@ -91,7 +91,7 @@ T* FindEntry(HMap* map, const HValue& key) {
   return map ? dynamic_cast<T*>(map->Seek(key)) : nullptr;
 }
 
-// A new entry of a map. HServerException 101 when the map refuses it.
+// A new entry of a map. kErrorInternal when the map refuses it.
 template <class T = HTarget>
 T& AddEntry(HMap& map, const HValue& key) {
   HObject* entry = NewObjectLike(T::kClassName, dynamic_cast<HObject*>(&map));

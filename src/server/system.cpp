@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/query.h"
 #include "foundation/text/text_functions.h"
@@ -51,7 +52,7 @@ HSystem::~HSystem() {
 }
 
 HSystem& GetCurrentSystem() {
-  if (!current_system) throw HServerException(101);
+  if (!current_system) throw HServerException(kErrorInternal);
   return *current_system;
 }
 

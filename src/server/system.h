@@ -105,14 +105,14 @@ class HSystem : public HObject {
   HString MakeDatabasePath(const HString& name, uint32_t id = 0,
                            const char* extension = "odbx") const;
   // True when the store is open now. False for a missing file, with the error information set.
-  // HServerException 102 when another request keeps the file, 401 for any other failure. A page
-  // that may not wait for the file restarts: see server/store_locks.h.
+  // kErrorBusy when another request keeps the file, kErrorCannotOpenStore for any other failure. A
+  // page that may not wait for the file restarts: see server/store_locks.h.
   bool OpenDatabaseFile(HSQLiteDatabase& store, const HString& name,
                         const StoreFileOptions& options = {});
   bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds, bool allow_shared);
   // A mark for writing on stores that are open for reading: the page restarts, and they open for
-  // writing then. Where it cannot, the first answers false and the second raises HServerException
-  // 403, but for an error page, whose marks are passed over.
+  // writing then. Where it cannot, the first answers false and the second raises
+  // kErrorCannotCommit, but for an error page, whose marks are passed over.
   bool TryToMarkOpenStores(std::span<HSQLiteDatabase* const> stores);
   void MarkOpenStores(std::span<HSQLiteDatabase* const> stores);
   // Before a commit: marks in the same way what was changed in stores that are open for reading,
@@ -121,12 +121,12 @@ class HSystem : public HObject {
   void MarkChangedStores();
   // Whether a store that opens with this mode now is written.
   bool OpensForWriting(int32_t mode) const;
-  // Makes a store with an empty named object, unless its file is there, and leaves it closed.
-  // Its later objects get greater ids than `last_id`. HServerException 402 when it cannot be made.
+  // Makes a store with an empty named object, unless its file is there, and leaves it closed. Its
+  // later objects get greater ids than `last_id`. kErrorCannotCreateStore when it cannot be made.
   void MakeDatabaseFile(const HString& name, const char* root_name, uint32_t id = 0,
                         const char* extension = "odbx", uint32_t last_id = 0);
   // Makes an empty store and opens it for writing; one that another process has made meanwhile is
-  // opened instead. HServerException 402 when it cannot be made.
+  // opened instead. kErrorCannotCreateStore when it cannot be made.
   void CreateDatabaseFile(HSQLiteDatabase& store, const HString& name, uint32_t id = 0,
                           const char* extension = "odbx");
   // Puts the store's own words about its failure into the log and the error information.
@@ -150,7 +150,7 @@ class HSystem : public HObject {
   void SetErrorInfo(const HString& text) { error_info_ = text; }
   const HString& GetErrorInfo() const { return error_info_; }
   void SetHttpErrorInfo(const HHttpResponse& response);
-  // Fetches an address anew, past every cache. HServerException 101 unless it is http or https.
+  // Fetches an address anew, past every cache. kErrorInternal unless it is http or https.
   HHttpResponse RequestWithoutCache(const HString& address);
 
  protected:
@@ -173,7 +173,7 @@ class HSystem : public HObject {
   HString error_info_;
 };
 
-// The system object of this process; HServerException 101 without one.
+// The system object of this process; kErrorInternal without one.
 HSystem& GetCurrentSystem();
 // The logged-in user, or null.
 HTarget* GetCurrentLoginUser();

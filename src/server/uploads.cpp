@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/page_restart.h"
 #include "foundation/text/text_checks.h"
@@ -52,7 +53,7 @@ HFileItem* HMultiPart::GetFileItemByNumber(uint32_t number) const {
 
 HFileItem& HMultiPart::Require(std::string_view name) const {
   HFileItem* item = Find(name);
-  if (!item) throw HServerException(10302);
+  if (!item) throw HServerException(kErrorFileMissing);
   return *item;
 }
 

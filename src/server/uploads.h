@@ -46,7 +46,7 @@ class HMultiPart {
   HFileItem* Find(std::string_view name) const;
   // The same for a field that is named by a number.
   HFileItem* GetFileItemByNumber(uint32_t number) const;
-  // The file of that field; HServerException 10302 without one.
+  // The file of that field; kErrorFileMissing without one.
   HFileItem& Require(std::string_view name) const;
 
   // Adds a file, to be written by HFileItem::Append; its names are still bytes as they were sent.

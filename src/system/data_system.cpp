@@ -152,7 +152,7 @@ HQXDataSystem::~HQXDataSystem() { SetMessageDatabaseManager(nullptr); }
 
 HQXDataSystem& HQXDataSystem::GetInstance() {
   auto* system = dynamic_cast<HQXDataSystem*>(&GetCurrentSystem());
-  if (!system) throw HServerException(101);
+  if (!system) throw HServerException(kErrorInternal);
   return *system;
 }
 

@@ -19,12 +19,12 @@ class HQXDataSystem : public HGeneralSystem {
   HQXDataSystem();
   ~HQXDataSystem() override;
 
-  // The system object of this process; HServerException 101 when there is none of this kind.
+  // The system object of this process; kErrorInternal when there is none of this kind.
   static HQXDataSystem& GetInstance();
 
   // The name of a store opens it and gives its root: "Calendar", "Personal", "DB"… "MessageMgr" is
-  // the manager of the message stores, error 401 without one. Every other name is asked of the
-  // hooks and then of the main store.
+  // the manager of the message stores, error kErrorCannotOpenStore without one. Every other name is
+  // asked of the hooks and then of the main store.
   HObject* GetObject(const char* name) override;
   // Pages also call "ChangeDatabaseMode", "ReleaseStore", "SparePersonal" and "LacksPersonal".
   HValue CallMethod(const char* name, const HArgs& arguments) override;
@@ -39,7 +39,7 @@ class HQXDataSystem : public HGeneralSystem {
 
   // How a store opens: 0 by the request's method, 1 to read, 2 to write. An unknown store is left
   // alone, and so is an open one, unless it is to be written and was opened to be read: then the
-  // page restarts with the mark, and where it cannot, HServerException 403 is raised.
+  // page restarts with the mark, and where it cannot, kErrorCannotCommit is raised.
   void SetStoreMode(const char* name, int32_t mode);
   // The same for all libraries.
   void SetLibraryMode(int32_t mode);
@@ -62,9 +62,10 @@ class HQXDataSystem : public HGeneralSystem {
   // For a job that goes on as another user, 0 for nobody: what it has changed in the personal store
   // of the one before is committed with everything else.
   void ContinueAs(uint32_t user_id);
-  // Makes a user's personal store and leaves it open as "Personal"; 402 when it cannot be made.
+  // Makes a user's personal store and leaves it open as "Personal"; kErrorCannotCreateStore when it
+  // cannot be made.
   void CreatePersonalStore(uint32_t user_id);
-  // A new object, not yet attached; 401 when the store does not open.
+  // A new object, not yet attached; kErrorCannotOpenStore when the store does not open.
   HPersist* CreateObjectInDatabase(const char* class_name, const char* store);
 
   // The root of a library's own store, which opens once in a request: to read (mode 1), to write
@@ -81,8 +82,9 @@ class HQXDataSystem : public HGeneralSystem {
 
   // Whether the user has the right to the record of a library; nobody has without that application.
   bool HasDatabaseAccess(int32_t right, uint32_t library, uint32_t record, uint32_t user) const;
-  // Raises HQXException 13722 for reading, 13723 for writing, 13724 for creating and 13725 for
-  // deleting when the user may not.
+  // Raises kErrorMayNotReadRecord for reading, kErrorMayNotWriteRecord for writing,
+  // kErrorMayNotCreateRecord for creating and kErrorMayNotDeleteRecord for deleting when the user
+  // may not.
   void CheckDatabaseAccess(int32_t right, uint32_t library, uint32_t record, uint32_t user) const;
   // The same for the library that the request's argument "DID" names.
   void CheckDatabaseAccessOfRequest(int32_t right, uint32_t record, uint32_t user) const;
@@ -96,7 +98,7 @@ class HQXDataSystem : public HGeneralSystem {
   // "SSID", and for a missing one that is not to be made. Drafts go a day after their last use.
   HTarget* GetRequestDraft(bool create = true);
 
-  // Commits every written store, then does what the base does. HServerException 403 when a store
+  // Commits every written store, then does what the base does. kErrorCannotCommit when a store
   // fails: nothing is committed then.
   void Commit() override;
   // Drops what is not committed, also what was saved on the way, and the file steps that belong to

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/vector.h"
@@ -37,13 +38,13 @@ HString MakeProductId(const HString& system_id) {
 
 HGeneralSystem& GetCurrentGeneralSystem() {
   auto* system = dynamic_cast<HGeneralSystem*>(&GetCurrentSystem());
-  if (!system) throw HServerException(101);
+  if (!system) throw HServerException(kErrorInternal);
   return *system;
 }
 
 HObject* GetGroupsObject() {
   HObject* groups = GetCurrentSystem().GetObject("Groups");
-  if (!AsCollection(groups)) throw HServerException(501);
+  if (!AsCollection(groups)) throw HServerException(kErrorObjectMissing);
   return groups;
 }
 
@@ -144,12 +145,12 @@ int32_t HGeneralSystem::RequireAccess(const HString& word) {
        }},
       {"Job",
        [](HGeneralSystem&) {
-         if (!GetCurrentServer().IsCommandLine()) throw HServerException(10104);
+         if (!GetCurrentServer().IsCommandLine()) throw HServerException(kErrorNotAnAdministrator);
          return 1;
        }},
   };
   const Check* check = FindNamed(kChecks, word.View());
-  if (!check) throw HServerException(101);
+  if (!check) throw HServerException(kErrorInternal);
   return (*check)(*this);
 }
 
@@ -158,4 +159,4 @@ int32_t HGeneralSystem::RequireLogin() {
   return 1;
 }
 
-void HGeneralSystem::RequireAdministrator() { throw HServerException(10104); }
+void HGeneralSystem::RequireAdministrator() { throw HServerException(kErrorNotAnAdministrator); }

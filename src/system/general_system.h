@@ -45,7 +45,8 @@ class HGeneralSystem : public HSystem {
   // Logs in without a password, for a user who is known otherwise. False for an unknown user, one
   // without a password or one who is not allowed.
   bool LoginByUserId(uint32_t user_id);
-  // Makes the log-in key and the session. 10102 when nobody is logged in, 101 without a key.
+  // Makes the log-in key and the session. kErrorNobodyLoggedIn when nobody is logged in,
+  // kErrorInternal without a key.
   void StartLoginSession(const HString& password, bool is_hash, bool keep_session);
   // Once per request: the head lines that tell the front server who is logged in.
   void WriteLoginStateHeaders();
@@ -65,11 +66,11 @@ class HGeneralSystem : public HSystem {
   virtual void OnDeleteAllUsers() {}
 
   // "Login", "Admin", "Job", or a right to a record ("Read", "Write", "Create", "Delete"). Any
-  // other word is error 101, so that a misspelt check never passes.
+  // other word is error kErrorInternal, so that a misspelt check never passes.
   virtual int32_t RequireAccess(const HString& word);
   // Throws the text "Login", which shows that page, when nobody is logged in.
   virtual int32_t RequireLogin();
-  // Nobody is an administrator here: always 10104.
+  // Nobody is an administrator here: always kErrorNotAnAdministrator.
   void RequireAdministrator();
 
   // Passwords. The hash is small hexadecimal letters; false for an empty password.
@@ -82,10 +83,11 @@ class HGeneralSystem : public HSystem {
   virtual void SetPasswordHash(HTarget& holder, const HString& hash);
   // Raises the error of a new password that the rules refuse, before it is stored.
   virtual void CheckNewPassword(const HString&) {}
-  // False when nothing is to change. 10201 for more than 64 bytes, 10203 when the two differ.
+  // False when nothing is to change. kErrorBadValue for more than 64 bytes, kErrorPasswordsDiffer
+  // when the two differ.
   bool PreparePasswordChange(const HString& password, const HString& retype, HString& hash) const;
-  // 1 when the password changed. `current` may be null; 10202 when it is given and wrong, and 10105
-  // for a while when it has been wrong too often.
+  // 1 when the password changed. `current` may be null; kErrorWrongPassword when it is given and
+  // wrong, and kErrorTooManyTries for a while when it has been wrong too often.
   virtual int32_t ChangePassword(HTarget& user, const HString& password, const HString& retype,
                                  const HString* current);
   // The form of a page: "Password", "Retype", "Current"; "Cancel" answers 0.
@@ -107,7 +109,7 @@ class HGeneralSystem : public HSystem {
   void SetActingUser(uint32_t user_id);
 
  protected:
-  // The main store, which opens on first use; 401 when it cannot.
+  // The main store, which opens on first use; kErrorCannotOpenStore when it cannot.
   virtual HDatabase& OpenMainStore() = 0;
   void SetLoginUser(uint32_t user_id);
 
@@ -127,7 +129,7 @@ class HGeneralSystem : public HSystem {
   const HPasswordHashPolicy* hash_policy_ = &kMd5Passwords;
 };
 
-// The system object of this process as HGeneralSystem; HServerException 101 when there is none.
+// The system object of this process as HGeneralSystem; kErrorInternal when there is none.
 HGeneralSystem& GetCurrentGeneralSystem();
-// The table of groups, which offers a collection view; 501 when it is missing.
+// The table of groups, which offers a collection view; kErrorObjectMissing when it is missing.
 HObject* GetGroupsObject();

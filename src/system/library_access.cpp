@@ -1,3 +1,4 @@
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/directory.h"
 #include "foundation/files/file.h"
@@ -6,6 +7,7 @@
 #include "server/arguments.h"
 #include "server/paths.h"
 #include "system/data_system.h"
+#include "system/errors.h"
 #include "system/system_hooks.h"
 
 namespace {
@@ -15,10 +17,10 @@ constexpr struct {
   std::string_view word;
   int32_t error;
 } kRights[] = {
-    {kMayRead, "Read", 13722},
-    {kMayWrite, "Write", 13723},
-    {kMayCreate, "Create", 13724},
-    {kMayDelete, "Delete", 13725},
+    {kMayRead, "Read", kErrorMayNotReadRecord},
+    {kMayWrite, "Write", kErrorMayNotWriteRecord},
+    {kMayCreate, "Create", kErrorMayNotCreateRecord},
+    {kMayDelete, "Delete", kErrorMayNotDeleteRecord},
 };
 
 }  // namespace
@@ -32,7 +34,8 @@ bool HQXDataSystem::HasDatabaseAccess(int32_t right, uint32_t library, uint32_t 
 void HQXDataSystem::CheckDatabaseAccess(int32_t right, uint32_t library, uint32_t record,
                                         uint32_t user) const {
   // A question for nothing must not pass for a right.
-  if (!(right & (kMayRead | kMayWrite | kMayCreate | kMayDelete))) throw HServerException(101);
+  if (!(right & (kMayRead | kMayWrite | kMayCreate | kMayDelete)))
+    throw HServerException(kErrorInternal);
   for (const auto& each : kRights) {
     if ((right & each.right) && !HasDatabaseAccess(each.right, library, record, user)) {
       throw HQXException(each.error);

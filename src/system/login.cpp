@@ -10,6 +10,7 @@
 #include "server/request.h"
 #include "server/response.h"
 #include "server/server.h"
+#include "system/errors.h"
 #include "system/general_system.h"
 #include "system/login_tries.h"
 #include "system/revoked_tokens.h"
@@ -17,9 +18,6 @@
 
 namespace {
 
-constexpr int32_t kPasswordTooLong = 10201;
-constexpr int32_t kWrongPassword = 10202;
-constexpr int32_t kPasswordsDiffer = 10203;
 constexpr int32_t kMaxPasswordBytes = 64;
 
 // What a form shows in place of a password that it does not know.
@@ -131,10 +129,10 @@ void HGeneralSystem::StartLoginSession(const HString& password, bool is_hash, bo
   HTarget* user = GetLoginUser();
   if (!user) throw HServerException(kErrorNobodyLoggedIn);
   HString hash = password;
-  if (!is_hash && !HashPassword(password, hash)) throw HServerException(101);
+  if (!is_hash && !HashPassword(password, hash)) throw HServerException(kErrorInternal);
   const uint32_t user_id = user->GetOID();
   HString key;
-  if (!ScrambleText(key, MakeLoginKey(user_id, hash))) throw HServerException(101);
+  if (!ScrambleText(key, MakeLoginKey(user_id, hash))) throw HServerException(kErrorInternal);
   UserLogin(user_id, key, keep_session);
 }
 
@@ -188,8 +186,8 @@ bool HGeneralSystem::PreparePasswordChange(const HString& password, const HStrin
                                            HString& hash) const {
   if (password == kUntouchedPassword && retype == kUntouchedRetype) return false;
   if (password.IsEmpty() && retype.IsEmpty()) return false;
-  if (password.GetLength() > kMaxPasswordBytes) throw HServerException(kPasswordTooLong);
-  if (password != retype) throw HServerException(kPasswordsDiffer);
+  if (password.GetLength() > kMaxPasswordBytes) throw HServerException(kErrorBadValue);
+  if (password != retype) throw HServerException(kErrorPasswordsDiffer);
   return HashPassword(password, hash);
 }
 
@@ -200,7 +198,7 @@ void HGeneralSystem::CheckCurrentPassword(HTarget& user, const HString& typed) {
   HString hash;
   if (!HashPassword(typed, hash) || hash != GetPasswordHash(user)) {
     LogRefusedPassword(user.GetProperty("Account").GetString());
-    throw HServerException(kWrongPassword);
+    throw HServerException(kErrorWrongPassword);
   }
   ForgetLoginTries(tries);
 }

@@ -5,7 +5,7 @@
 #include "foundation/text/string.h"
 #include "objectdb/model/target.h"
 
-// The user who acts. "Require" is for operations that cannot do without one: HServerException 10102
+// The user who acts. "Require" is for operations that cannot do without one: kErrorNobodyLoggedIn
 // when nobody is logged in. "Find" answers 0 then.
 
 // His object in the main store; one who has been deleted counts as nobody.

@@ -20,7 +20,7 @@ class PersonalLogic {
   };
 
   // Changes a group that the logged-in user has made for himself, or makes one for id 0. Members
-  // that don't exist are left out. HServerException 10102 when nobody is logged in, 10204 for a
-  // name that is not valid UTF-8, 501 for an unknown group.
+  // that don't exist are left out. kErrorNobodyLoggedIn when nobody is logged in, kErrorBlankText
+  // for a name that is not valid UTF-8, kErrorObjectMissing for an unknown group.
   static HObject& StoreMyGroup(uint32_t id, const Group& group);
 };

@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr int32_t kMayNotRead = 10103;
 constexpr int32_t kFileTooLarge = 14906;
 constexpr int32_t kDay = 86400;
 
@@ -104,7 +103,7 @@ uint32_t HPersonalLogic::StoreUploadedFile(HUploadTempFile& upload, const HStrin
 uint32_t HPersonalLogic::ReuseFile(const HString& name, const HString& kind, uint32_t id,
                                    uint32_t second_id) {
   const auto* may_read = FindNamed(GetSystemHooks().may_read_file, kind.View());
-  if (!may_read || !(*may_read)(id, second_id)) throw HServerException(kMayNotRead);
+  if (!may_read || !(*may_read)(id, second_id)) throw HServerException(kErrorNoRight);
   const int64_t size = GetAttachedFileSizeByIds(kind, id, second_id);
   const int32_t orientation = GetStoredImageOrientation(kind, id, second_id);
   const uint32_t entry = DescribeFile(name, size, orientation).GetOID();

@@ -11,7 +11,7 @@ class HTarget;
 class HUploadTempFile;
 
 // What belongs to the user of this moment: his settings, drafts and read marks, all in his personal
-// store. Whatever is asked for is made when it is missing. HServerException 501 when nobody is
+// store. Whatever is asked for is made when it is missing. kErrorObjectMissing when nobody is
 // logged in.
 //
 // A request that only reads keeps nothing of this, unless it marks "Personal" for writing before it
@@ -39,19 +39,19 @@ class HPersonalLogic {
   static HTarget& GetFreeFileEntry();
   // Removes an entry whose bytes the caller has moved away.
   static void ForgetDraftFile(uint32_t id);
-  // Keeps an upload, which must live until the commit, and answers its entry's id. HQXException
-  // 14906 for a file above the limit for attached files. What goes into a mail ("Mail") has other
-  // limits, and the fields of a request or a report ("Form") have none.
+  // Keeps an upload, which must live until the commit, and answers its entry's id.
+  // kErrorAttachmentTooLarge for a file above the limit for attached files. What goes into a mail
+  // ("Mail") has other limits, and the fields of a request or a report ("Form") have none.
   static uint32_t StoreUploadedFile(HUploadTempFile& upload, const HString& kind,
                                     const HString& name);
-  // The same with a copy of a stored file: its kind, and one or two ids. HServerException 10103
-  // when the user may not read it.
+  // The same with a copy of a stored file: its kind, and one or two ids. kErrorNoRight when the
+  // user may not read it.
   static uint32_t ReuseFile(const HString& name, const HString& kind, uint32_t id,
                             uint32_t second_id = 0);
-  // The entry with that id, HServerException 10302 when it is gone, and the path of its bytes.
+  // The entry with that id, kErrorFileMissing when it is gone, and the path of its bytes.
   static HTarget& GetDraftFile(uint32_t id);
   static HString GetDraftFilePath(uint32_t id);
-  // HQXException 14906 for a size above the limit for attached files.
+  // kErrorAttachmentTooLarge for a size above the limit for attached files.
   static void CheckAttachedFileSize(int64_t bytes);
 
   // The user's settings for a library.

@@ -12,6 +12,7 @@
 #include <optional>
 #include <string>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
 #include "foundation/page_state.h"
@@ -44,7 +45,7 @@ std::string ReadInstallationKey() {
     if (error && error != std::errc::file_exists) ThrowFileException(error);
     platform::ReadWholeFile(path, key);
   }
-  if (!IsHexId(key, 2 * kKeySize)) throw HServerException(101);
+  if (!IsHexId(key, 2 * kKeySize)) throw HServerException(kErrorInternal);
   return key;
 }
 

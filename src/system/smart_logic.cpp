@@ -18,17 +18,12 @@
 #include "server/named_objects.h"
 #include "server/resources.h"
 #include "server/server.h"
+#include "system/errors.h"
 #include "system/general_system.h"
 #include "system/system_hooks.h"
 #include "system/system_logic.h"
 
 namespace {
-
-constexpr int32_t kAccountTaken = 16501;
-constexpr int32_t kNoAccount = 16502;
-constexpr int32_t kMailsDiffer = 16503;
-constexpr int32_t kWrongAddress = 16504;
-constexpr int32_t kNoAddress = 16506;
 
 constexpr const char* kSettings = "Smart";
 
@@ -189,9 +184,9 @@ bool SmartLogic::SetMobileAccount(uint32_t user_id, const Account& account) {
   HTarget* settings = GetUserSettings(user, true);
   if (!account.name.IsEmpty()) {
     const HObject* owner = FindUserByMobileAccount(account.name);
-    if (owner && owner != user) throw HSmartException(kAccountTaken);
+    if (owner && owner != user) throw HSmartException(kErrorPhoneAccountTaken);
   }
-  if (account.mail != account.mail_retype) throw HSmartException(kMailsDiffer);
+  if (account.mail != account.mail_retype) throw HSmartException(kErrorMailsDiffer);
   settings->SetProperty("Mail", account.mail);
   if (account.name.IsEmpty() && account.password.IsEmpty() && account.password_retype.IsEmpty()) {
     return false;
@@ -217,7 +212,7 @@ void SmartLogic::SetAccessURL(const HString& url) {
   if (!address.IsEmpty() &&
       (!address.View().starts_with("http") ||
        !address.View().ends_with(GetCurrentServer().GetProgramName().View()))) {
-    throw HSmartException(kWrongAddress);
+    throw HSmartException(kErrorWrongAccessAddress);
   }
   GetSystemSettings()->SetProperty("URL", address);
 }
@@ -231,7 +226,7 @@ bool SmartLogic::GetMobileBaseURL(HString& url, bool raise) {
   HTarget* settings = GetSystemSettings(false);
   if (!settings && raise) throw HServerException(kErrorObjectMissing);
   url = settings ? settings->GetProperty("URL").GetString() : HString();
-  if (url.IsEmpty() && raise) throw HSmartException(kNoAddress);
+  if (url.IsEmpty() && raise) throw HSmartException(kErrorNoAccessAddress);
   return !url.IsEmpty();
 }
 
@@ -240,7 +235,7 @@ bool SmartLogic::GetLoginURL(HObject* user, HString& url, bool raise) {
   if (!GetMobileBaseURL(base, raise)) return false;
   HString parameter;
   if (!GetLoginAccountParameter(user, parameter)) {
-    if (raise) throw HSmartException(kNoAccount);
+    if (raise) throw HSmartException(kErrorNoPhoneAccount);
     return false;
   }
   url.Format("%s?%s=%s", base, "sa", parameter);
@@ -252,7 +247,7 @@ bool SmartLogic::GetLoginAccountParameter(HObject* user, HString& parameter) {
   if (name.IsEmpty()) return false;
   const int32_t now = GetCurrentSystem().GetRequestTime();
   if (!ScrambleText(parameter, HString::Formatted("%s:%ld", name, now)))
-    throw HServerException(101);
+    throw HServerException(kErrorInternal);
   return true;
 }
 

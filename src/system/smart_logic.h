@@ -14,7 +14,7 @@ class HTarget;
 // phones.
 //
 // Where settings are asked for with `create`, missing ones are made. Without a place for them, or
-// for an unknown user, that is HServerException 501.
+// for an unknown user, that is kErrorObjectMissing.
 class SmartLogic {
  public:
   SmartLogic() = delete;
@@ -39,8 +39,8 @@ class SmartLogic {
   static HTarget* GetUserSettings(HObject* user, bool create = false);
   static HTarget* GetUserSettingsById(uint32_t user_id, bool create = false);
   static HValue GetUserMobileMail(HObject* user);
-  // The first user with exactly that account name; null when there is none. HServerException 501
-  // for an empty name.
+  // The first user with exactly that account name; null when there is none. kErrorObjectMissing for
+  // an empty name.
   static HTarget* FindUserByMobileAccount(const HString& name);
 
   // Whether the user may not use phones. Nobody may who has no settings.
@@ -60,16 +60,17 @@ class SmartLogic {
     // the request's argument "Current".
     bool skip_current = false;
   };
-  // True when the name changed. HSmartException 16501 when another user has the name, 16503 when
-  // the addresses differ; for passwords see HGeneralSystem::ChangePassword.
+  // True when the name changed. kErrorPhoneAccountTaken when another user has the name,
+  // kErrorMailsDiffer when the addresses differ; for passwords see HGeneralSystem::ChangePassword.
   static bool SetMobileAccount(uint32_t user_id, const Account& account);
 
   // The address that phones reach the program at; what follows a "?" or "&" is cut off.
-  // HSmartException 16504 for one that does not lead to the program.
+  // kErrorWrongAccessAddress for one that does not lead to the program.
   static void SetAccessURL(const HString& url);
 
   // The following answer false when something is missing, or raise that when asked to.
-  // HSmartException 16506 without an access address, 16502 for a user without an account.
+  // kErrorNoAccessAddress without an access address, kErrorNoPhoneAccount for a user without an
+  // account.
   static bool GetMobileBaseURL(HString& url, bool raise = false);
   // The address that fills in the user's account name on the log-in page.
   static bool GetLoginURL(HObject* user, HString& url, bool raise = false);

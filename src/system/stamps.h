@@ -8,7 +8,7 @@ class HObject;
 // What every application notes on its objects.
 
 // Who made the object and when: "CTime", "UID", "Creator" and, if he is in that group, "Group".
-// HServerException 10102 when nobody is logged in.
+// kErrorNobodyLoggedIn when nobody is logged in.
 void StampCreator(HObject& object, const HString& group = {});
 // Who changed it last and when: "MTime", "MID", "Modifier" and "ModifierGroup", in the same way.
 void StampModifier(HObject& object, const HString& group = {});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
@@ -130,7 +131,7 @@ void HSystemLogic::SetLinkFields(HObject& link, const HProperties& form) {
   const HString name = form.GetValue("Name").GetString();
   RequireNonBlankText(name.View());
   HString address = form.GetValue("URL").GetString();
-  if (!IsAllowedURLScheme(address, false)) throw HQXException(14005);
+  if (!IsAllowedURLScheme(address, false)) throw HQXException(kErrorLinkScheme);
   address.Trim();
   RequireNonBlankText(address.View());
   link.SetProperty("Name", name);

@@ -40,8 +40,8 @@ class HSystemLogic {
   // The installation can allow further schemes for places that ask for them.
   static bool IsAllowedURLScheme(const HString& address, bool use_extra_list);
   // Fills in a link of a list from a form: "Name", "URL" and "Memo", or with the "LinkType"
-  // "Separator" only "Type". HServerException 10204 for a blank name or address, HQXException 14005
-  // for one that no link may have.
+  // "Separator" only "Type". kErrorBlankText for a blank name or address, kErrorLinkScheme for one
+  // that no link may have.
   static void SetLinkFields(HObject& link, const HProperties& form);
 };
 

@@ -26,5 +26,5 @@ bool HasStoredFormat();
 // set-up program alone, while nobody uses the installation.
 //
 // A user for whom a step fails keeps his older data. Such failures are answered as lines: "user 12
-// (Taro): error 401 in ToDoHistory".
+// (Taro): error kErrorCannotOpenStore in ToDoHistory".
 std::vector<HString> UpgradeStoredFormats();

@@ -14,16 +14,16 @@ class HTarget;
 namespace AddressLogic {
 
 HCollection& GetBooks();
-// HServerException 501 for an unknown book.
+// kErrorObjectMissing for an unknown book.
 HTarget& GetBook(uint32_t book_id);
 
 // Answers the new book's id. It is open to all until it gets an access record.
 uint32_t AddBook(const HString& name);
-// HQXException 15120 for 0 and for an unknown book.
+// kErrorNoSuchBook for 0 and for an unknown book.
 void RenameBook(uint32_t book_id, const HString& name);
 
 // Takes who may do what from the form, as StoreAccessSettings reads it, and then the managers. For
-// book 0 only the managers. HQXException 15120 for an unknown book.
+// book 0 only the managers. kErrorNoSuchBook for an unknown book.
 void SetBookAccess(uint32_t book_id, bool restricted, const HProperties& form);
 // With `restricted`, only the form's "Managers" manage it; else whoever has full access.
 void SetManagers(uint32_t book_id, bool restricted, const HProperties& form);
@@ -31,11 +31,11 @@ void SetManagers(uint32_t book_id, bool restricted, const HProperties& form);
 // These two ask no right.
 void AddPersonToBook(uint32_t book_id, HTarget& person);
 void AddCompanyToBook(uint32_t book_id, HTarget& company);
-// Moves a person, who leaves all personal groups; asks no right either. HQXException 15137 for a
-// private one.
+// Moves a person, who leaves all personal groups; asks no right either. kErrorPrivateCardCannotMove
+// for a private one.
 void SetPersonBook(uint32_t new_book_id, uint32_t old_book_id, HTarget& person);
-// Moves persons between books that the user may write. HQXException 15105 for an unknown person,
-// 15138 for one who has a company: he moves with that.
+// Moves persons between books that the user may write. kErrorNoSuchPerson for an unknown person,
+// kErrorPersonMovesWithCompany for one who has a company: he moves with that.
 void MovePersonsToBook(uint32_t book_id, std::span<const uint32_t> person_ids);
 
 }  // namespace AddressLogic
@@ -46,7 +46,7 @@ inline constexpr char kAuthorize[] = "Authorize";
 inline constexpr char kManagers[] = "Managers";
 inline constexpr char kCompanies[] = "Companies";
 
-// Null for an unknown book; the second raises HQXException 15120 instead.
+// Null for an unknown book; the second raises kErrorNoSuchBook instead.
 HTarget* FindBook(uint32_t book_id);
 HTarget& RequireBook(uint32_t book_id);
 

@@ -12,7 +12,7 @@ namespace AddressLogic {
 // ask, also those of other applications: a private card is its owner's, and any other is for whom
 // its book, or the public part, is open. A further condition belongs in here and nowhere else.
 bool MayReadCard(HTarget& card, uint32_t user_id = 0);
-// HQXException 15101 unless that rule allows it.
+// kErrorCardNotReadable unless that rule allows it.
 void RequireReadableCard(HTarget& card);
 // The rule for the person or company of that id. An id that names no card hides nothing.
 bool AddressCardReadable(uint32_t card_id);
@@ -22,13 +22,13 @@ bool AddressCardReadable(uint32_t card_id);
 bool CanReadBookOrRoot(uint32_t book_id, uint32_t user_id = 0);
 
 // Whether the book gives him that level (an AccessLevel). The public part gives every level;
-// HQXException 15120 for an unknown book.
+// kErrorNoSuchBook for an unknown book.
 bool CheckBookAccess(uint32_t book_id, int32_t level, uint32_t user_id);
 
 // Changing the cards of a book needs full access to it.
 bool IsBookWritable(uint32_t book_id);
-// HQXException 15122 without that; for an unknown book 15120, or 15125 from the second. The public
-// part passes.
+// kErrorBookNotWritable without that; for an unknown book kErrorNoSuchBook, or
+// kErrorNoSuchBookToMove from the second. The public part passes.
 void RequireWritableBook(uint32_t book_id);
 void RequireWritableBookForMove(uint32_t book_id);
 

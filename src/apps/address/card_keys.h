@@ -26,7 +26,7 @@ HString NormalizeDigitCode(const HString& code);
 
 namespace address {
 
-// The folded name key; HServerException 10201 when there is none.
+// The folded name key; kErrorBadValue when there is none.
 HString RequireNameKey(const HString& name, const HProperties& words);
 
 }  // namespace address

@@ -12,14 +12,14 @@ class HProperties;
 // Where the cards lie, and how one is found. Nothing here asks who may read it, unless it says so:
 // see card_access.h.
 //
-// What an accessor names is made when it is missing; HServerException 501 for an object of another
-// kind, 502 when it cannot be made. Those that take a book reach the same layout below that book,
-// where no card is kept: every card lies at the root, book 0.
+// What an accessor names is made when it is missing; kErrorObjectMissing for an object of another
+// kind, kErrorCannotMakeObject when it cannot be made. Those that take a book reach the same layout
+// below that book, where no card is kept: every card lies at the root, book 0.
 namespace AddressLogic {
 
 HTarget& GetAddressRoot();
 HTarget& GetAddressConfig();
-// The book, or the root for 0; HServerException 501 for an unknown book.
+// The book, or the root for 0; kErrorObjectMissing for an unknown book.
 HTarget& GetBookOrRoot(uint32_t book_id);
 HTarget& GetCompanyObject(uint32_t book_id = 0);
 HTarget& GetPersonObject(uint32_t book_id = 0);
@@ -42,7 +42,7 @@ HMap& GetUserCompanyIndex(uint32_t book_id, uint32_t user_id);
 // The logged-in user's drafts and list settings, in his personal store.
 HTarget& GetPersonalAddress();
 
-// HServerException 501 for an id that names no card of that kind.
+// kErrorObjectMissing for an id that names no card of that kind.
 HRecord& GetCompanyCard(uint32_t company_id);
 HRecord& GetPersonCard(uint32_t person_id);
 // Null for such an id.
@@ -56,8 +56,8 @@ HRecord* FindCard(uint32_t company_id, uint32_t* book_id = nullptr, bool* readab
 // other leading zeros, up to nine digits.
 HRecord* FindCompanyBySign(const HString& code, bool fuzzy = false);
 // The id of the first company in that book with exactly this name and, unless the field is
-// disabled, this section; 0 for none. `words` are those of MakeNameKey; HServerException 10201 for
-// a name without a key.
+// disabled, this section; 0 for none. `words` are those of MakeNameKey; kErrorBadValue for a name
+// without a key.
 uint32_t FindCompanyByName(uint32_t book_id, const HString& name, const HString& section,
                            const HProperties& words);
 // The first user of that name, the case of ASCII letters aside; null for none.
@@ -67,7 +67,7 @@ HTarget* FindUserByName(const HString& name);
 HString GetCompanyLongName(HObject& company);
 
 // Makes him one of its persons, at the place of his "Key", and no longer one of another company's.
-// HServerException 101 when that fails.
+// kErrorInternal when that fails.
 void LinkPersonToCompany(HTarget& person, HTarget& company);
 
 }  // namespace AddressLogic

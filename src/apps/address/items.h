@@ -14,17 +14,17 @@ class HTarget;
 // field in every form.
 namespace AddressLogic {
 
-// Any other number is HServerException 10201.
+// Any other number is kErrorBadValue.
 enum class ItemKind : int32_t { kCompany = 0, kPerson = 1, kUserProfile = 2 };
 
 // The object that holds the settings of that kind, and its list of definitions.
 HTarget& GetItemOwner(ItemKind kind);
 HCollection& GetItemDefinitions(ItemKind kind);
 
-// Stores a standard field, unless the owner has it disabled. HServerException 10204 for a blank
-// value of a required one.
+// Stores a standard field, unless the owner has it disabled. kErrorBlankText for a blank value of a
+// required one.
 void SetCardField(HObject& card, const char* field, const HValue& value, HObject& owner);
-// Stores the value of a custom item. HServerException 10204 for an empty value of a required one.
+// Stores the value of a custom item. kErrorBlankText for an empty value of a required one.
 void SetCardItemValue(HRecord& card, HObject& definition, const HValue& value);
 
 struct ItemDefinition {
@@ -36,8 +36,8 @@ struct ItemDefinition {
   HString menu = {};
 };
 
-// HServerException 10204 for a blank name and for a "Select" without choices. The first answers the
-// item's id; the second raises 501 for an unknown one.
+// kErrorBlankText for a blank name and for a "Select" without choices. The first answers the item's
+// id; the second raises kErrorObjectMissing for an unknown one.
 uint32_t AddItemDefinition(ItemKind kind, const ItemDefinition& definition);
 void EditItemDefinition(ItemKind kind, uint32_t item_id, const ItemDefinition& definition);
 // The files of a "File" item go with it. Values stay in the cards, where nothing reads them.
@@ -51,7 +51,7 @@ struct FieldSetting {
   int32_t digits = 0;
 };
 
-// HServerException 10201 for a blank field and for user profiles, which have no such settings.
+// kErrorBadValue for a blank field and for user profiles, which have no such settings.
 void SetFieldSetting(ItemKind kind, const HString& field, const FieldSetting& setting);
 
 // The setting of the company code: "Manual", "Necessary", "Order" and "Max", the last number given.

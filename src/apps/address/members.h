@@ -19,7 +19,7 @@ namespace address {
 // Sets the property to the request's time.
 void StampNow(HObject& object, const char* key);
 
-// HServerException 101 for a step that an index or a relation has refused.
+// kErrorInternal for a step that an index or a relation has refused.
 void RequireDone(bool done);
 
 // Every value that a form has under the name, in their order.

@@ -26,9 +26,9 @@ struct QueryForm {
 
 HCollection& GetQueries(uint32_t book_id);
 
-// HQXException 15103 unless the user manages the book, 15104 for a text that is not the number or
-// the date that its operator needs. HServerException 10204 for a blank name, 501 for an unknown
-// query. The first answers the query's id.
+// kErrorNotAManager unless the user manages the book, kErrorBadOperand for a text that is not the
+// number or the date that its operator needs. kErrorBlankText for a blank name, kErrorObjectMissing
+// for an unknown query. The first answers the query's id.
 uint32_t AddQuery(uint32_t book_id, const QueryForm& form);
 void EditQuery(uint32_t book_id, uint32_t query_id, const QueryForm& form);
 // False when there is no such query.

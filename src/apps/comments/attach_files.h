@@ -32,8 +32,8 @@ enum class DraftUse {
   kCopy,  // it can be attached again
 };
 
-// Appends an entry for a draft file of the login user. HServerException 10302 when it is gone,
-// HQXException 14906 for a file above the limit for attachments.
+// Appends an entry for a draft file of the login user. kErrorFileMissing when it is gone,
+// kErrorAttachmentTooLarge for a file above the limit for attachments.
 HTarget& AttachDraftFile(HObject& owner, uint32_t draft_id, const AttachFileArea& area,
                          DraftUse use = DraftUse::kMove);
 // The same for each id in order. Without ids the owner gets no list.

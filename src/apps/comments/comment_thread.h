@@ -52,19 +52,19 @@ struct NewComment {
   std::vector<uint32_t> mentions{};
 };
 
-// HQXException 14804 unless the comment has a text, or the request names draft files in "File".
+// kErrorEmptyComment unless the comment has a text, or the request names draft files in "File".
 void CheckNotEmpty(const NewComment& comment);
-// Adds the login user's comment with those files, and alerts whom it mentions. Beside 14804 there
-// are the errors of CheckMentions and AttachDraftFile.
+// Adds the login user's comment with those files, and alerts whom it mentions. Beside
+// kErrorEmptyComment there are the errors of CheckMentions and AttachDraftFile.
 HObject& AddComment(const Thread& thread, const NewComment& comment);
-// Deletes a comment with its files and withdraws its mentions. HServerException 501 when it is not
+// Deletes a comment with its files and withdraws its mentions. kErrorObjectMissing when it is not
 // there.
 void DeleteComment(const Thread& thread, uint32_t comment_id);
 
 // Null when there is none.
 HObject* FindComment(HObject& item, uint32_t comment_id);
 HObject* FindNewestComment(HObject& item);
-// HServerException 501 for a missing comment, HQXException 14809 for somebody else's.
+// kErrorObjectMissing for a missing comment, kErrorNotOwnComment for somebody else's.
 void RequireOwnComment(HObject& item, uint32_t comment_id);
 // Whether a comment that is later than that time mentions the user.
 bool IsMentionedSince(HObject& item, uint32_t user_id, int32_t time);

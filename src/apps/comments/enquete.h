@@ -20,5 +20,5 @@ void ApplyEnqueteConfig(HObject& item, const HProperties& form);
 bool SetEnqueteVoted(HObject& item, bool voted);
 
 // The object with that id in the store of another: an option by the id that a form names.
-// HServerException 101 when there is none.
+// kErrorInternal when there is none.
 HObject& GetObjectInSameStore(HObject& neighbour, uint32_t id);

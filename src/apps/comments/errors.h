@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 // All are HQXException, unless they say otherwise.
 namespace comments {
 

@@ -13,11 +13,11 @@ class HObject;
 // Whether the user may be mentioned: mostly, whether he may read the item.
 using MentionRule = std::function<bool(uint32_t user_id)>;
 
-// The users whom the rule refuses. HQXException 13984 for an id that is no user's.
+// The users whom the rule refuses. kErrorMentionOfNobody for an id that is no user's.
 std::vector<uint32_t> FindRefusedMentions(std::span<const uint32_t> user_ids,
                                           const MentionRule& allows);
-// Unless there are none, each becomes an argument "ErrorUID" of the request, and HQXException 13983
-// follows.
+// Unless there are none, each becomes an argument "ErrorUID" of the request, and
+// kErrorMentionRefused follows.
 void RefuseMentions(std::span<const uint32_t> refused);
 // Both in one.
 void CheckMentions(std::span<const uint32_t> user_ids, const MentionRule& allows);

@@ -13,7 +13,7 @@ class HTreeSet;
 //
 // Members open at their first use, for writing in a request that writes the store "Message", and
 // are committed with all other stores. Without a manager the "Get" operations raise
-// HServerException 501; the "Find" operations answer null and create nothing.
+// kErrorObjectMissing; the "Find" operations answer null and create nothing.
 
 inline constexpr char kPrivateMessages[] = "PrivateMessages";
 
@@ -23,12 +23,12 @@ void CreateMessageDatabaseManager(HDatabaseOpener& opener);
 void RegisterMessageDatabase(HDatabaseOpener& opener);
 
 // A member that nobody else has open, or the one that this request writes already; `number` tells
-// which. HServerException 102 when all are busy, 401 when none can be used.
+// which. kErrorBusy when all are busy, kErrorCannotOpenStore when none can be used.
 HTarget& GetWritableMessageDatabase(uint32_t& number);
 HTreeSet& GetWritablePrivateMessages(uint32_t& number);
 HTarget& GetWritableCalendarRoot(uint32_t& number);
 
-// A member by its number. HServerException 401 for one that has never been written.
+// A member by its number. kErrorCannotOpenStore for one that has never been written.
 HTarget& GetMessageDatabaseRoot(uint32_t number);
 HTarget* FindMessageDatabaseRoot(uint32_t number);
 HTreeSet& GetPrivateMessagesOf(uint32_t number);
@@ -36,11 +36,11 @@ HTreeSet* FindPrivateMessagesOf(uint32_t number);
 HTarget& GetCalendarRootOf(uint32_t number);
 HTarget* FindCalendarRootOf(uint32_t number);
 
-// A message of a member. HServerException 501 when it is missing.
+// A message of a member. kErrorObjectMissing when it is missing.
 HTarget& GetPrivateMessage(uint32_t number, uint32_t id);
 HTarget* FindPrivateMessage(uint32_t number, uint32_t id);
 
-// How many members there are. Their number can only grow: HServerException 101.
+// How many members there are. Their number can only grow: kErrorInternal.
 uint32_t GetMessageDatabaseCount();
 void SetMessageDatabaseCount(uint32_t count);
 
@@ -48,10 +48,10 @@ void SetMessageDatabaseCount(uint32_t count);
 // another request is writing is left out.
 int32_t CountPrivateMessages();
 int32_t GetMessageCountLimit();
-// HQXException 14834 when the messages have reached the limit.
+// kErrorTooManyMessages when the messages have reached the limit.
 void CheckMessageCountLimit();
 
-// Commits every member that is open for writing. HServerException 403 when one fails.
+// Commits every member that is open for writing. kErrorCannotCommit when one fails.
 void CommitMessageDatabases();
 // Closes a member, or for 0 all of them with the manager's own store.
 void CloseMessageDatabases(uint32_t number);

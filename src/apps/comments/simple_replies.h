@@ -25,7 +25,7 @@ bool IsSimpleReplyType(std::string_view kind);
 enum class ItemAge { kExisting, kNew };
 void ApplySimpleReplyConfig(HObject& item, const HProperties& form, ItemAge age);
 
-// HServerException 10103 when the item takes no replies, 10201 for an unknown kind.
+// kErrorNoRight when the item takes no replies, kErrorBadValue for an unknown kind.
 void CheckSimpleReply(HObject& item, std::string_view kind);
 
 enum class ReplyAction { kGive, kWithdraw };
@@ -37,7 +37,7 @@ enum class ReplyAlert {
 };
 
 // Stores the login user's reply, or takes it back. A second reply only changes the kind.
-// HServerException 10102 when nobody is logged in.
+// kErrorNobodyLoggedIn when nobody is logged in.
 ReplyAlert StoreSimpleReply(HObject& target, const HString& kind, ReplyAction action);
 // Who has replied, the first first.
 std::vector<uint32_t> GetSimpleReplyUsers(HObject& target);

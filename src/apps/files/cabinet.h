@@ -9,7 +9,7 @@ class HTreeSet;
 
 // The store of shared files, and its folders by their ids. Wherever an operation takes a folder's
 // id, 0 stands for the root folder. What is asked for with "Get" is made when it is missing, or
-// else raises HServerException 501; "Find" makes nothing and answers null.
+// else raises kErrorObjectMissing; "Find" makes nothing and answers null.
 
 namespace cabinet {
 

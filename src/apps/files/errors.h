@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 // The errors of shared files, all of them HQXException.
 namespace cabinet {
 

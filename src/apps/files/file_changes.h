@@ -6,9 +6,9 @@
 #include "apps/files/new_files.h"
 
 // Changing what is said of a live file, moving it and locking it. Unless an operation says
-// otherwise it needs a user (HServerException 10102) with full access to the file (10103); a file
-// that is missing or in the trash is 501. In a visible folder the file's display name must stay the
-// only one (HQXException 14901).
+// otherwise it needs a user (kErrorNobodyLoggedIn) with full access to the file (kErrorNoRight); a
+// file that is missing or in the trash is kErrorObjectMissing. In a visible folder the file's
+// display name must stay the only one (kErrorNameTaken).
 
 // Stores the details ("Backs" only while the store keeps versions), logs a new subject or a
 // comment, and tells the subscribers. In another folder, which needs full access too, the file
@@ -25,8 +25,7 @@ void CabinetMoveFile(uint32_t file_id, uint32_t folder_id,
 // Replaces the file's own access list, as StoreAccessSettings does. It asks no user and no right.
 void CabinetStoreFileAccess(uint32_t file_id, const HProperties& settings);
 
-// False when the store uses no locks. HQXException 14902 when anybody holds the lock, he himself
-// too.
+// False when the store uses no locks. kErrorLocked when anybody holds the lock, he himself too.
 bool CabinetLockFile(uint32_t file_id);
 // Any user may clear a lock.
 void CabinetUnlockFile(uint32_t file_id);

@@ -7,14 +7,14 @@
 class HProperties;
 
 // Making, changing and deleting shared folders, and keeping their tree a tree. A change needs full
-// access (HServerException 10103); an unknown folder is 501. What is refused with false has changed
-// nothing.
+// access (kErrorNoRight); an unknown folder is kErrorObjectMissing. What is refused with false has
+// changed nothing.
 
 // Applications that keep attachments decide by their own rules, and skip the check.
 enum class CabinetAccessCheck { kApply, kSkip };
 
 // Answers the new folder's id. It takes over those subscribers of its parent who still exist,
-// unless that is the root folder. 10204 for a blank name.
+// unless that is the root folder. kErrorBlankText for a blank name.
 uint32_t CabinetAddFolder(const HString& name, const HString& memo, uint32_t parent_id,
                           CabinetAccessCheck check = CabinetAccessCheck::kApply);
 
@@ -25,7 +25,7 @@ bool CabinetModifyFolder(uint32_t folder_id, const HString& name, const HString&
 // False for a folder without a name.
 bool CabinetRenameFolder(uint32_t folder_id, const HString& name);
 void CabinetSetFolderMemo(uint32_t folder_id, const HString& memo);
-// Stores both without asking a right. 10204 for a name that is blank or no UTF-8.
+// Stores both without asking a right. kErrorBlankText for a name that is blank or no UTF-8.
 void CabinetSetFolderNameAndMemo(HSharedFolder& folder, const HString& name, const HString& memo);
 
 // It needs full access to the folder and to its new parent. False for a root, and for a new parent

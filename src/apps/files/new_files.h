@@ -11,9 +11,10 @@ struct HFileItem;
 
 // The ways in which a file comes into a folder.
 //
-// Each needs a user (HServerException 10102), a size within the folder's limit (HQXException 14905,
-// 14906) and room in the store (14926). A visible folder also needs full access (10103) and a
-// display name that is free in it (14901), and its subscribers are told.
+// Each needs a user (kErrorNobodyLoggedIn), a size within the folder's limit (kErrorFileTooLarge,
+// kErrorAttachmentTooLarge) and room in the store (kErrorTooManyFiles). A visible folder also needs
+// full access (kErrorNoRight) and a display name that is free in it (kErrorNameTaken), and its
+// subscribers are told.
 
 // What a user says of a file that he adds or changes.
 struct CabinetFileDetails {
@@ -57,12 +58,13 @@ uint32_t CabinetAddStoredFile(const CabinetFileDetails& details, const CabinetSt
 // the user's personal store or of his session; 0 for any other.
 uint32_t CabinetAddFileFromObject(const HString& group, HObject& object, uint32_t folder_id);
 
-// Adds the user's draft files that a form names as "File" (10204 without one, 501 for an unknown
-// one, 10302 when its bytes are gone). "FILE_ID" with a draft's id tells the prefix of its fields
-// "Subject", "Data" and "Backs" (101 without one); "Group" counts for all.
+// Adds the user's draft files that a form names as "File" (kErrorBlankText without one,
+// kErrorObjectMissing for an unknown one, kErrorFileMissing when its bytes are gone). "FILE_ID"
+// with a draft's id tells the prefix of its fields "Subject", "Data" and "Backs" (kErrorInternal
+// without one); "Group" counts for all.
 void CabinetAddDraftFiles(HCGIArgs& form, uint32_t folder_id);
 
-// HQXException 14926 when the store holds as many files as it may, trashed ones included.
+// kErrorTooManyFiles when the store holds as many files as it may, trashed ones included.
 void CabinetCheckFileCount();
 
 // Reads an attachment whose "FileName" tells plain text, of at most 10 MB, in whatever charset it

@@ -31,7 +31,7 @@ void CabinetRemoveNotifyFile(HTarget& file, uint32_t user_id);
 void CabinetClearNotifyFile(HTarget& file);
 
 // Whether the acting user subscribes to the file, and somebody else has recently added or changed
-// it. HServerException 501 for an unknown id other than 0.
+// it. kErrorObjectMissing for an unknown id other than 0.
 bool CabinetIsFileInformed(uint32_t file_id);
 
 // The acting user's "File" in his personal store.

@@ -40,15 +40,16 @@ struct LiveFile {
   HTarget& file;
   HSharedFolder& folder;
 };
-// HServerException 501 for a file that is missing or in the trash.
+// kErrorObjectMissing for a file that is missing or in the trash.
 LiveFile GetLiveFile(uint32_t file_id);
-// The same for a user who is going to change it: 10102 when nobody acts, 10103 without full access.
+// The same for a user who is going to change it: kErrorNobodyLoggedIn when nobody acts,
+// kErrorNoRight without full access.
 LiveFile GetFileToChange(uint32_t file_id);
 
 }  // namespace cabinet
 
 // A file as pages see it: the stored file's id, properties, children and relations, and "DenyRead"
-// and "DenyFull" (1 or empty). HServerException 501 once the file is gone.
+// and "DenyFull" (1 or empty). kErrorObjectMissing once the file is gone.
 class HSharedFile : public HObject {
  public:
   explicit HSharedFile(uint32_t file_id) : file_id_(file_id) {}
@@ -61,7 +62,7 @@ class HSharedFile : public HObject {
   uint32_t file_id_;
 };
 
-// The stored file, live or in the trash: null or HServerException 501 when there is none.
+// The stored file, live or in the trash: null or kErrorObjectMissing when there is none.
 HTarget* CabinetFindFile(uint32_t file_id);
 HTarget& CabinetGetFile(uint32_t file_id);
 // The HSharedFile of a live file, which lasts as long as the page; else no value.
@@ -73,7 +74,7 @@ bool CabinetIsFileInHiddenFolder(uint32_t file_id);
 
 // Who may have a file's content: somebody is logged in, the file is live, and he may read it.
 bool CabinetMayReadFile(uint32_t file_id);
-// HServerException 10103 without full access.
+// kErrorNoRight without full access.
 void CabinetCheckFileWritable(HTarget& file);
 
 // A live file, else null. It tells the folder's id, and clears `is_readable` when the folder denies
@@ -86,7 +87,7 @@ bool CabinetGetFileFolderName(uint32_t file_id, HString& name);
 
 // The first of the files whose display name is this one, byte for byte; null when there is none.
 HObject* CabinetFindFileByName(HCollection& files, const HString& name, uint32_t except_id = 0);
-// HQXException 14901 when another of the files has the display name of this subject and file name;
-// HServerException 10302 when both are empty.
+// kErrorNameTaken when another of the files has the display name of this subject and file name;
+// kErrorFileMissing when both are empty.
 void CabinetCheckDuplicateName(HCollection& files, const HString& subject, const HString& file_name,
                                uint32_t except_id = 0);

@@ -13,14 +13,14 @@ class HProperties;
 
 // In bytes; 0 for no limit.
 int64_t CabinetGetFolderSizeLimit(uint32_t folder_id);
-// HQXException 14905 for a visible folder, 14906 for a hidden one.
+// kErrorFileTooLarge for a visible folder, kErrorAttachmentTooLarge for a hidden one.
 void CabinetCheckFileSizeLimit(HSharedFolder& folder, int64_t size);
 
 // Whether any one of the user's draft files is larger than the limit, which 0 or less is not. One
-// whose bytes are gone is passed over; an unknown id is HServerException 501.
+// whose bytes are gone is passed over; an unknown id is kErrorObjectMissing.
 bool DraftFilesExceedLimit(std::span<const uint32_t> draft_ids, int64_t limit);
 
 // Store a form's "StandardFileLimit" or "AttachedFileLimit", 0 to 102400 kilobytes. While there is
-// a standard limit, attached files must have one that is not larger. HServerException 10201.
+// a standard limit, attached files must have one that is not larger. kErrorBadValue.
 void CabinetSetStandardFileLimit(const HProperties& form);
 void CabinetSetAttachedFileLimit(const HProperties& form);

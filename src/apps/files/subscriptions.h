@@ -25,7 +25,7 @@ struct CabinetSubscription {
   // Also the folders below, down to a depth of 51.
   bool recursive = false;
 };
-// For the acting user; HServerException 10102 without one.
+// For the acting user; kErrorNobodyLoggedIn without one.
 void CabinetSubscribeFolder(HSharedFolder& folder, CabinetSubscription change, int32_t depth = 0);
 void CabinetSubscribeFolderById(uint32_t folder_id, CabinetSubscription change);
 

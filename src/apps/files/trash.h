@@ -21,13 +21,13 @@ inline CabinetRemoval CabinetUncheckedRemoval() {
   return {.skip_access_check = true, .allow_without_login = true};
 }
 
-// HServerException 10102 without a user, 10103 without full access, 501 for a file that is missing
-// or in the trash. HQXException 14902 while anybody holds a lock that counts.
+// kErrorNobodyLoggedIn without a user, kErrorNoRight without full access, kErrorObjectMissing for a
+// file that is missing or in the trash. kErrorLocked while anybody holds a lock that counts.
 void CabinetRemoveFile(uint32_t file_id, const CabinetRemoval& removal = {});
 // Removes every live file of the folder, unchecked.
 void CabinetRemoveFolderFiles(uint32_t folder_id);
 
-// Brings a file back into the folder that it was removed from (else HServerException 501), to which
+// Brings a file back into the folder that it was removed from (else kErrorObjectMissing), to which
 // he needs full access and where its display name must be free.
 void CabinetRestoreFile(uint32_t folder_id, uint32_t file_id, const HString& comment);
 // Whether the removal that this entry tells of lies within the days for which files are kept.

@@ -10,16 +10,16 @@ struct HFileItem;
 // file's own log; an older content that is kept lies under its entry's id.
 //
 // Both operations need a user with full access to a live file, as all changes do, and a display
-// name that stays free (HQXException 14901). They release the file's lock and tell the subscribers.
+// name that stays free (kErrorNameTaken). They release the file's lock and tell the subscribers.
 
 // While the store keeps versions, the replaced content is kept and the oldest go, so that at most
-// the file's "Backs" remain. Where locks count he must hold the lock: HQXException 14903 when
-// nobody does, 14902 when another does. 14905 or 14906 above the folder's limit. The upload must
-// live until the commit.
+// the file's "Backs" remain. Where locks count he must hold the lock: kErrorNotLocked when nobody
+// does, kErrorLocked when another does. kErrorFileTooLarge or kErrorAttachmentTooLarge above the
+// folder's limit. The upload must live until the commit.
 void CabinetUpdateFile(uint32_t file_id, const HString& group, const HString& comment,
                        HFileItem& upload);
 
 // Makes a kept version the present content, which is kept in turn whatever "Backs" says.
-// HServerException 501 for an unknown entry; HQXException 14904 for one whose content is not kept,
-// 14902 when another user holds a lock that counts.
+// kErrorObjectMissing for an unknown entry; kErrorVersionNotKept for one whose content is not kept,
+// kErrorLocked when another user holds a lock that counts.
 void CabinetRollbackFile(uint32_t file_id, uint32_t entry_id, const HString& group);

@@ -2,20 +2,19 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 // The codes of servers and their refusals stand in apps/mailer/errors.h.
 namespace mail {
 
 // HServerException
-inline constexpr int32_t kErrorDiskFull = 103;
 
 // HMailException
 inline constexpr int32_t kErrorEmptyMailbox = 11131;
 inline constexpr int32_t kErrorBeingReceived = 11301;
 
 // HQXException
-inline constexpr int32_t kErrorNoDirectory = 14004;
 inline constexpr int32_t kErrorTooManySpamConditions = 14607;
-inline constexpr int32_t kErrorTooManyFilterConditions = 14608;
 inline constexpr int32_t kErrorServerNameTaken = 14701;
 inline constexpr int32_t kErrorAboveSendLimit = 14704;
 inline constexpr int32_t kErrorNoListing = 14705;

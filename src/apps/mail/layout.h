@@ -74,7 +74,7 @@ HString GetStoredPath(uint32_t id);
 // Nothing when the file cannot be read.
 std::optional<std::string> ReadFileBytes(const HString& path);
 // Writes the file of an object that is new at once; it goes again if the request fails.
-// HServerException 101 when it cannot be made.
+// kErrorInternal when it cannot be made.
 void WriteNewBytes(uint32_t id, std::string_view bytes);
 // These two take effect with the commit. HFileException when the disk takes no more.
 void StoreBytes(uint32_t id, std::string_view bytes);
@@ -82,7 +82,7 @@ void RemoveStoredBytes(uint32_t id);
 
 // Whether what is changed in the personal store will be kept.
 bool IsPersonalWritten();
-// HServerException 403 unless it will.
+// kErrorCannotCommit unless it will.
 void RequireWrittenPersonal();
 
 }  // namespace mail

@@ -17,9 +17,9 @@ namespace HMailLogic {
 // when any of its addresses is listed, and when it has none. HFileException for a file that cannot
 // be read.
 bool IsMailServerAllowed(const HString& host, uint16_t port);
-// HMailException 1124 for a POP3 server that is refused.
+// kErrorPop3Blacklisted for a POP3 server that is refused.
 void AssertMailServerAllowed(const HString& host, uint16_t port);
-// HMailException 1123 for an SMTP server that is refused; an empty host passes.
+// kErrorSmtpBlacklisted for an SMTP server that is refused; an empty host passes.
 void AssertSmtpServerAllowed(const HString& host, uint16_t port);
 
 }  // namespace HMailLogic

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+
 #include <string_view>
+#include "foundation/error_codes.h"
 
 #include "mailnet/socket_io.h"
 

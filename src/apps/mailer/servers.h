@@ -73,14 +73,15 @@ SmtpServer ReadSmtpServer(HObject& server, HObject& account);
 void SetUpClient(CPOP3Client& client, const Pop3Mailbox& mailbox);
 void SetUpClient(CSMTPClient& client, const SmtpServer& server);
 
-// Adds a list as it was typed, by COutgoingMessage::AddTo or its like, and answers how many
-// it named. Empty entries are no fault; HQXException 14703 when another is no address.
+// Adds a list as it was typed, by COutgoingMessage::AddTo or its like, and answers how many it
+// named. Empty entries are no fault; kErrorNoRecipient when another is no address.
 int32_t AddRecipients(COutgoingMessage& message, bool (COutgoingMessage::*add)(std::string_view),
                       std::string_view list);
 
 // Why a mail did not leave.
 struct SendFailure {
-  // Of HMailException: 1112 to 1115, 1123 or 1124.
+  // Of HMailException: kErrorSmtpUnreachable to kErrorMailboxRefused, kErrorSmtpBlacklisted or
+  // kErrorPop3Blacklisted.
   int32_t code = 0;
   // What the client says; kMailNoError for a server on the blacklist.
   MailError error = kMailNoError;
@@ -103,7 +104,7 @@ std::optional<SendFailure> TrySend(const SmtpServer& server, COutgoingMessage me
 
 namespace HMailLogic {
 
-// The SMTP server of an account. Without one: nothing, or HMailException 11111.
+// The SMTP server of an account. Without one: nothing, or kErrorNoSmtpServer.
 std::optional<mailer::SmtpServer> PrepareSmtpServer(HObject& account,
                                                     mailer::Strictness strictness);
 // How an account logs in there.

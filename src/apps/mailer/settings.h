@@ -34,7 +34,7 @@ inline constexpr char kMailCheckInterval[] = "MailCheckInterval";
 inline constexpr char kSendCard[] = "SendCard";
 inline constexpr char kSignatureAboveQuote[] = "SignatureAboveQuotedMessage";
 
-// HQXException 14707 unless the module "Mail" is available.
+// kErrorNoMailModule unless the module "Mail" is available.
 void RequireMailModule();
 
 struct PersonalSettings {
@@ -55,8 +55,8 @@ struct PersonalSettings {
 }  // namespace mailer
 
 // Lists and objects of settings are made when they are missing; single servers and accounts never.
-// "Find" answers null for one that is not there, "Get" raises HServerException 501. Whatever is
-// about the logged-in user raises 10102 for nobody.
+// "Find" answers null for one that is not there, "Get" raises kErrorObjectMissing. Whatever is
+// about the logged-in user raises kErrorNobodyLoggedIn for nobody.
 namespace HMailLogic {
 
 HTarget& GetConfig();

@@ -54,7 +54,8 @@ enum class Access { kInside, kOutside };
 // The address that the system's own mail comes from.
 HString GetSystemSender();
 
-// The mail ready to be sent. HQXException 14702 without a sender, 14703 without a recipient.
+// The mail ready to be sent. kErrorNoSender without a sender, kErrorNoRecipient without a
+// recipient.
 COutgoingMessage BuildSystemMail(const SystemMail& mail);
 
 }  // namespace mailer
@@ -68,8 +69,9 @@ bool IsSystemMailConfigured();
 //
 // The server of the system's own mail; nothing when the settings name none.
 std::optional<mailer::SmtpServer> PrepareSystemSmtpServer();
-// That of the user's first account; nothing when the account has no log-in name. HServerException
-// 501 for a user without accounts, HMailException 11111 for an account without a server.
+// That of the user's first account; nothing when the account has no log-in name.
+// kErrorObjectMissing for a user without accounts, kErrorNoSmtpServer for an account without a
+// server.
 std::optional<mailer::SmtpServer> PrepareAccountSmtpServer(HObject& user);
 
 // Where the user wants to be told, by the application's object of his settings.

@@ -34,10 +34,11 @@ struct FileTarget {
 // The target for files that the sender and the receivers of a personal message may read.
 FileTarget GetFileTargetOf(HObject& message);
 
-// HQXException 14906 when one of the draft files is too large for the folder.
+// kErrorAttachmentTooLarge when one of the draft files is too large for the folder.
 void CheckDraftSizes(std::span<const uint32_t> draft_ids, uint32_t folder_id);
-// Attach the form's files to the holder's "FileIDs". HQXException 14906 for one above the limit,
-// HServerException 501 for an unknown draft and 10302 for one whose bytes are gone.
+// Attach the form's files to the holder's "FileIDs". kErrorAttachmentTooLarge for one above the
+// limit, kErrorObjectMissing for an unknown draft and kErrorFileMissing for one whose bytes are
+// gone.
 void AttachDrafts(HObject& holder, const MessageForm& form, const FileTarget& target);
 // The uploads, or without any the drafts.
 void AttachFiles(HObject& holder, const MessageForm& form, const FileTarget& target);

@@ -10,13 +10,13 @@ namespace messages {
 // whose copies then go. False when it is not there. A user needs CheckMessageDeleteRight.
 bool DeleteMessage(const MessageAddress& address, MessageActor actor = MessageActor::kUser);
 
-// The same at the word of the login user, who must be its writer: HServerException 10103.
+// The same at the word of the login user, who must be its writer: kErrorNoRight.
 bool WithdrawMessage(const MessageAddress& address);
 
 }  // namespace messages
 
-// HServerException 10103 for an entry that the login user has not written. Personal messages pass:
-// whoever removes the last copy deletes them.
+// kErrorNoRight for an entry that the login user has not written. Personal messages pass: whoever
+// removes the last copy deletes them.
 void CheckMessageDeleteRight(HObject& message, MessageKind kind);
 
 inline bool DeleteStoredMessage(uint32_t id, MessageKind kind,

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 namespace messages {
 
 // HServerException.
@@ -10,7 +12,6 @@ inline constexpr int32_t kErrorWrongClass = 405;
 // HQXException, of people's own folders.
 inline constexpr int32_t kErrorMemoSpaceUsedUp = 14601;
 inline constexpr int32_t kErrorFilterIntoTrash = 14606;
-inline constexpr int32_t kErrorTooManyConditions = 14608;
 
 // HQXException, of messages.
 inline constexpr int32_t kErrorNoReceiver = 14801;

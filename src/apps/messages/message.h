@@ -16,7 +16,7 @@ class HMessage : public HTarget {
   // Pages also read:
   //   "FileAttached"       1 with older attachments, else nothing
   //   "IsConfirmMessage"   whether the sender wants to know who has read it
-  //   "ReadTime"           when the login user has; HServerException 10102 without one
+  //   "ReadTime"           when the login user has; kErrorNobodyLoggedIn without one
   //   "GetReaderCount"     how many have
   //   "UserCount"          the number of receivers, counted once
   //   "IsWaiting", "IsMyWaiting", "IsPublishing", "IsFinished"   where now lies in its term

@@ -52,7 +52,7 @@ HTreeSet& GetMessageTreeSetFor(uint32_t database, MessageKind kind);
 // Null for a store that has never held a message.
 HTreeSet* FindMessageTreeSetFor(uint32_t database, MessageKind kind);
 
-// "Get" raises HServerException 501 for a message that is not there.
+// "Get" raises kErrorObjectMissing for a message that is not there.
 HTarget& GetMessageFor(const MessageAddress& address);
 HTarget* FindMessageFor(const MessageAddress& address);
 inline HTarget& GetMessage(uint32_t id, MessageKind kind) { return GetMessageFor({kind, 0, id}); }
@@ -67,7 +67,7 @@ HTarget* FindMessageUserEntry(uint32_t user_id, MessageKind kind);
 // The installation's settings for messages.
 HTarget& GetMessageConfig();
 
-// Commits that store alone, if it is open for writing; HServerException 403 when that fails. Passes
+// Commits that store alone, if it is open for writing; kErrorCannotCommit when that fails. Passes
 // that change several stores use HQXDataSystem::CommitAndClose instead.
 void CommitMessageStore(MessageKind kind);
 void CloseMessageStore(MessageKind kind);

@@ -48,7 +48,7 @@ struct TimeIndex {
   HTimeStampMap& Get(HObject& owner) const;
   HTimeStampMap* Find(HObject& owner) const;
   // Files the object under that time, away from where this index or that of another owner has it.
-  // HServerException 101 when that is refused.
+  // kErrorInternal when that is refused.
   void File(HObject& owner, HTarget& object, const HValue& time) const;
   // False when the object was not filed.
   bool Unfile(HTarget& object) const { return object.RemoveRelation(peer); }

@@ -11,16 +11,16 @@
 
 // The answers to a message or entry: follows, simple replies and mentions. They work alike in every
 // store; only the rights and the way in which a change reaches the others differ. A message that is
-// not there is HServerException 501.
+// not there is kErrorObjectMissing.
 
 namespace messages {
 
 // Writes a follow from the form's "Data", "HtmlData", "Reply", "URL", "Group" and files, and
 // answers its id; 0 for an entry that takes no follows. A receiver who answers has confirmed.
 //
-// HQXException 14804 without text and files, 13983 and 13984 for the mentioned users, 14802 for
-// whoever was dropped or has deleted the message; HServerException 10103 for a stranger and in a
-// box that the user may not write to.
+// kErrorEmptyFollow without text and files, kErrorMentionRefused and kErrorMentionOfNobody for the
+// mentioned users, kErrorMayNotFollow for whoever was dropped or has deleted the message;
+// kErrorNoRight for a stranger and in a box that the user may not write to.
 uint32_t AddFollow(const MessageAddress& address, const MessageForm& form,
                    std::span<const uint32_t> mentioned = {});
 
@@ -41,12 +41,12 @@ bool SetSimpleReply(const MessageAddress& address, const SimpleReply& reply);
 
 }  // namespace messages
 
-// HQXException 14809 unless the follow is the login user's own, and for whoever was dropped from
-// the message or has deleted it.
+// kErrorMayNotDeleteFollow unless the follow is the login user's own, and for whoever was dropped
+// from the message or has deleted it.
 void CheckFollowDeleteRight(HObject& message, HObject& follow, MessageKind kind);
 
 // The users who cannot be mentioned in a follow of a personal message, since they do not take part
-// or have deleted it. HQXException 13984 for an id that is no user's.
+// or have deleted it. kErrorMentionOfNobody for an id that is no user's.
 std::vector<uint32_t> ValidateMentionedUsers(HObject& message, std::span<const uint32_t> user_ids);
 
 // The id of the first follow in the collection's present order that is not newer than the given

@@ -22,7 +22,7 @@ void CarryOut() {
   GetAlertManager().Clear();
   if (!IsCommitJournaled()) return;
   GetCommitJournal()->SetLeft(kQueue, left);
-  throw HQXException(notify::kErrorCannotCreateSpool);
+  throw HQXException(kErrorCannotCreateFolder);
 }
 
 }  // namespace

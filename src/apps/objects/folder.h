@@ -52,7 +52,7 @@ class HFolder : public HTarget, public HCollection, public HIterator {
   // The ids of the folders directly below, in stored order.
   std::vector<uint32_t> GetChildIds();
   // Puts the folder last among the children of another, away from its present parent.
-  // HServerException 502 when the link is refused.
+  // kErrorCannotMakeObject when the link is refused.
   void SetParent(HFolder& parent);
 
   // The walk enters only folders whose parent's "Rank" is below 50.

@@ -20,7 +20,7 @@ class HFolderHit : public HObject {
   explicit HFolderHit(HObject* element, HObject* parent = nullptr, HObject* follow = nullptr)
       : element_(element), parent_(parent), follow_(follow) {}
 
-  // HServerException 10204 for the type of a hit without an element.
+  // kErrorBlankText for the type of a hit without an element.
   HValue GetProperty(const char* name) override;
   HObject* GetObject(const char* name) override;
 
@@ -50,7 +50,7 @@ class HFolderSearch : public HObject, public HCollection, public HIterator, publ
   void SetProperty(const char* name, const HValue& value) override;
   HObject* GetObject(const char* name) override;
 
-  // HServerException 101.
+  // kErrorInternal.
   bool Add(HObject* object) override;
   bool AddTail(HObject* object) override { return Add(object); }
   // Forgets the result.

@@ -14,12 +14,12 @@ enum class Budget { kUnlimited, kOneMinute };
 enum class Progress { kRefused, kDone, kRemains };
 
 // One of a request's long deletions, kept as its page state: the deadline and the count are those
-// of all its steps. Every 101 elements it commits and closes the stores, which ends all stored
-// objects; so no request holds more than that in memory, or the stores for longer.
+// of all its steps. Every kErrorInternal elements it commits and closes the stores, which ends all
+// stored objects; so no request holds more than that in memory, or the stores for longer.
 class LongDeletion {
  public:
   // The stores are opened before each element, in this order: after a commit a request cannot start
-  // again to get the order right. HServerException 101 for one that does not open.
+  // again to get the order right. kErrorInternal for one that does not open.
   explicit LongDeletion(std::initializer_list<const char*> stores = {}) : stores_(stores) {}
 
   // Takes the ids that it has dealt with from the front of the list. `remove` answers whether there

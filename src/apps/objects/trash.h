@@ -19,7 +19,7 @@ inline constexpr char kThrownAway[] = "DTime";  // of an element that lies there
 bool IsUsed(HObject* settings);
 // For how many days it keeps an element: 1 to 10, at first 5.
 int32_t GetDays(HObject* settings);
-// HServerException 10201 for other days than those.
+// kErrorBadValue for other days than those.
 void SetDays(HObject& settings, int32_t days);
 
 // The elements whose days are over, 100 at most, and none within five minutes after it has last

@@ -2,10 +2,11 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 namespace projects {
 
 // HQXException.
-inline constexpr int32_t kErrorLinkScheme = 14005;
 inline constexpr int32_t kErrorFinishWithoutStart = 16202;
 // The next three share their number.
 inline constexpr int32_t kErrorOutsideParent = 16203;

@@ -7,8 +7,8 @@
 class HContainerList;
 
 // What a project has beside its tree: items, links and milestones. Adding answers the new id.
-// Changing what is not there is HServerException 501, deleting it no error. An empty name is
-// HServerException 10204. What is refused changes nothing.
+// Changing what is not there is kErrorObjectMissing, deleting it no error. An empty name is
+// kErrorBlankText. What is refused changes nothing.
 namespace HProjectLogic {
 
 // A field of the project's own. Its tasks keep their values under its id, also once it is deleted.
@@ -25,7 +25,7 @@ void DeleteItem(uint32_t project_id, uint32_t item_id);
 void SetItemDefinition(HObject& item, const ItemDefinition& definition);
 HContainerList& GetItemDefinitions(uint32_t project_id);
 
-// HQXException 14005 for an address with a scheme that links may not have.
+// kErrorLinkScheme for an address with a scheme that links may not have.
 struct LinkValues {
   HString name{};
   HString url{};
@@ -36,8 +36,8 @@ void ModifyLink(uint32_t project_id, uint32_t link_id, const LinkValues& values)
 void DeleteLink(uint32_t project_id, uint32_t link_id);
 void SetLinkValues(HObject& link, const LinkValues& values);
 
-// A milestone is found by its date and its id. HServerException 10401 for a date that is none; a
-// name of white space counts as empty.
+// A milestone is found by its date and its id. kErrorBadDate for a date that is none; a name of
+// white space counts as empty.
 struct Milestone {
   HDate date{};
   HString name{};

@@ -28,7 +28,7 @@ class RowFields {
   bool HasMore() const { return !rest_.empty(); }
   // Empty beyond the last.
   HString Take();
-  // HServerException 10204 beyond the last.
+  // kErrorBlankText beyond the last.
   HString Require();
 
  private:
@@ -37,9 +37,9 @@ class RowFields {
 
 }  // namespace projects
 
-// Each answers 0, or why the row was refused, and then nothing has changed: 10204 for a missing
-// field, 10401 for a day that is none, one of the import's codes of errors.h, or the error of the
-// operation.
+// Each answers 0, or why the row was refused, and then nothing has changed: kErrorBlankText for a
+// missing field, kErrorBadDate for a day that is none, one of the import's codes of errors.h, or
+// the error of the operation.
 namespace HProjectLogic {
 
 // The parameters tell the project's "PID". "Off" makes tasks new to nobody. Items, links and

@@ -11,8 +11,8 @@ struct HFileItem;
 // Making, changing, finishing and deleting projects. A refused form changes nothing.
 //
 // The form has "Name", "Private" and the leader's id in "UID"; he does not become a member by that.
-// HServerException 10204 when the name or the leader is empty, 501 when the leader is no user,
-// 10401 for a bad period.
+// kErrorBlankText when the name or the leader is empty, kErrorObjectMissing when the leader is no
+// user, kErrorBadDate for a bad period.
 namespace HProjectLogic {
 
 // Every field that is named by a user's id makes him a member. Answers the PID.
@@ -21,8 +21,8 @@ uint32_t EntryProject(const HProperties& form, const projects::Period& period);
 void ModifyProject(uint32_t project_id, const HProperties& form, const projects::Period& period);
 
 // The same for a form that sends its members as "Members", a "Memo" and perhaps a logo; "Remove"
-// takes the old one away. HQXException 14002 for a logo that is no picture. Entering is
-// HServerException 502 unless both stores are open for writing.
+// takes the old one away. kErrorNotAnImage for a logo that is no picture. Entering is
+// kErrorCannotMakeObject unless both stores are open for writing.
 uint32_t EntryProjectWithLogo(const HProperties& form, const projects::Period& period,
                               HFileItem* logo);
 void ModifyProjectWithLogo(uint32_t project_id, const HProperties& form,
@@ -31,7 +31,7 @@ void ModifyProjectWithLogo(uint32_t project_id, const HProperties& form,
 // A project with nothing but its creator, for an import to fill. Answers the PID.
 uint32_t NewProject();
 
-// The new leader becomes a member too. HQXException 16221 for the id 0.
+// The new leader becomes a member too. kErrorNoLeader for the id 0.
 void ChangeLeader(uint32_t project_id, uint32_t user_id);
 // Forgets what was new to somebody who leaves, and tells him of no document any more. He stays a
 // member of his tasks.

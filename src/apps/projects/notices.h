@@ -14,7 +14,7 @@ void InitProjectMentionAlert(HInternalAlertData& alert, uint32_t project_id, uin
 
 bool IsProjectNotificationValid(HObject& notification);
 HNoticeHistory* AddProjectNotificationHistory(HObject& notification);
-// The ids are the project's, the item's, and 0 for a document or 1 for a task. HServerException 501
+// The ids are the project's, the item's, and 0 for a document or 1 for a task. kErrorObjectMissing
 // for an unknown project.
 HNoticeHistory* AddProjectHistory(HNoticeHistoryList& list, const notify::OpenedItem& item);
 

@@ -36,8 +36,8 @@ inline constexpr char kAllowsPrivate[] = "Access";
 // strangers.
 enum class Right { kRead, kModify, kManage };
 
-// HQXException 16206 unless the login user has the right, and 16207 for modifying a project that is
-// finished. What a missing project means is left to the operation.
+// kErrorNotPermitted unless the login user has the right, and kErrorProjectFinished for modifying a
+// project that is finished. What a missing project means is left to the operation.
 void RequireRight(uint32_t project_id, Right right);
 
 }  // namespace projects

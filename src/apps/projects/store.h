@@ -11,7 +11,7 @@
 #include "system/login_user.h"
 
 // The ways to the stored objects. "Find" makes nothing and answers null for what is missing. "Get"
-// makes what is missing on its way, but an id that names nothing is HServerException 501.
+// makes what is missing on its way, but an id that names nothing is kErrorObjectMissing.
 namespace HProjectLogic {
 
 enum class IfMissing { kFail, kCreate };
@@ -91,11 +91,11 @@ void StampNew(HObject& object);
 
 Period GetPeriod(HObject& node);
 void SetPeriod(HObject& node, const Period& period);
-// HServerException 10401 unless both are dates, in their order.
+// kErrorBadDate unless both are dates, in their order.
 void CheckPeriod(const Period& period);
 void SetLeader(HObject& node, HObject& user);
 
-// The field as text, whatever type it has come with. HServerException 10204 when it is empty.
+// The field as text, whatever type it has come with. kErrorBlankText when it is empty.
 HString RequireText(const HProperties& form, const char* name);
 
 }  // namespace projects

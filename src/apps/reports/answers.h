@@ -23,7 +23,7 @@ class Answers {
   void TakeFrom(Answers source, const FormItems& items, FileUse use);
   // Replaces an answer by an upload, which must live until the commit.
   void Upload(uint32_t item_id, HFileItem& upload);
-  // The same with a draft file of the login user, which stays one. HServerException 10302 when it is
+  // The same with a draft file of the login user, which stays one. kErrorFileMissing when it is
   // gone.
   void CopyDraftFile(uint32_t item_id, uint32_t file_id);
   // Removes an answer, and its file if it names one.
@@ -53,7 +53,7 @@ class Answers {
 namespace HReportLogic {
 
 // Makes the folder of the login user's draft files, and answers its name below the directory of
-// stored files. HServerException 101 when it cannot be made.
+// stored files. kErrorInternal when it cannot be made.
 HString PrepareDraftFileDirectory();
 
 }  // namespace HReportLogic

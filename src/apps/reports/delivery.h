@@ -10,10 +10,10 @@
 // ("Notified", "NTS") and the relations "Received" and "Sent", the latest first. Reading only notes
 // a time in his own store; the list is cleaned when he next writes the common one.
 //
-// An operation on a missing report raises HServerException 501.
+// An operation on a missing report raises kErrorObjectMissing.
 namespace HReportLogic {
 
-// HServerException 501 for an id that is no user's.
+// kErrorObjectMissing for an id that is no user's.
 HTarget& GetReportUser(uint32_t user_id);
 HTarget* FindReportUser(uint32_t user_id);
 
@@ -33,7 +33,7 @@ void RemoveNotifyUser(uint32_t report_id, uint32_t user_id);
 void Subscribe(uint32_t report_id);
 void Unsubscribe(uint32_t report_id);
 
-// The login user reads the report now; HQXException 16702 when he may not. After a hundred new
+// The login user reads the report now; kErrorNotReadable when he may not. After a hundred new
 // readings it cleans his list, if it is the first in the request to open the store.
 void Read(uint32_t report_id);
 void CleanNotifiedData();

@@ -17,14 +17,14 @@ HString MakeAlertKey(uint32_t report_id);
 }  // namespace reports
 
 // The comments on a report; apps/comments/comment_thread.h tells the rules and the errors. Only who
-// may read the report can be mentioned. HServerException 501 for a missing report.
+// may read the report can be mentioned. kErrorObjectMissing for a missing report.
 namespace HReportLogic {
 
 // It counts as the report's last change, and goes to the subscribers. Answers its id.
 uint32_t AddComment(uint32_t report_id, const comments::NewComment& comment);
 // The report is then no newer to anybody than what is left of it.
 void DeleteComment(uint32_t report_id, uint32_t comment_id);
-// To the report itself with comment 0. HQXException 16702 unless the login user may read it.
+// To the report itself with comment 0. kErrorNotReadable unless the login user may read it.
 bool SimpleReply(uint32_t report_id, uint32_t comment_id, const HString& kind, ReplyAction action);
 
 void RenumberComments(HReport& report);

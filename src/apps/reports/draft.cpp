@@ -114,9 +114,9 @@ void CheckTimes(HReport& draft, ItemUse use) {
   const HTime start = draft.GetProperty(kStartTime).GetTime();
   const HTime end = draft.GetProperty(kEndTime).GetTime();
   for (const HTime& time : {start, end}) {
-    Require(time.IsValid() || ToStoredTime(time).IsEmpty(), schedule::kErrorBadTime);
+    Require(time.IsValid() || ToStoredTime(time).IsEmpty(), kErrorBadTime);
   }
-  Require(!start.IsValid() || !end.IsValid() || start <= end, schedule::kErrorBadTime);
+  Require(!start.IsValid() || !end.IsValid() || start <= end, kErrorBadTime);
   Require(use != ItemUse::kNecessary || start.IsValid() || end.IsValid(), kErrorBlankText);
 }
 

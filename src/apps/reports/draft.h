@@ -40,7 +40,7 @@ bool MayNameCompany(uint32_t company_id);
 
 namespace HReportLogic {
 
-// HServerException 101 when the request has no draft.
+// kErrorInternal when the request has no draft.
 HReport& GetReportDraft();
 
 // Whether it has a subject, a text or a file that the form has not given it.
@@ -85,8 +85,8 @@ bool IsUserInCompanies(uint32_t user_id, std::span<const uint32_t> company_ids);
 // All but the login user.
 void AddCompanyUsersToNotify(reports::IdList notify, HObject& card);
 
-// HServerException 10204 for something necessary that is missing, 10401 for the date, 10404 for the
-// times.
+// kErrorBlankText for something necessary that is missing, kErrorBadDate for the date,
+// kErrorBadTime for the times.
 enum class MemberRule { kOptional, kNecessary };
 void CheckDraft(MemberRule members);
 

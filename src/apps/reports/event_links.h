@@ -48,9 +48,9 @@ namespace reports {
 
 // The event, if it takes place on that day. Only a single event is found without a day.
 std::optional<ScheduledEvent> FindOccurrence(const HDate& day, uint32_t event_id);
-// The same wherever that day is now: see LocateEvent. HQXException 16720 without it.
+// The same wherever that day is now: see LocateEvent. kErrorEventMissing without it.
 ScheduledEvent GetOccurrence(const HDate& day, uint32_t event_id);
-// HQXException 16722 when it has a report.
+// kErrorEventReported when it has a report.
 void CheckUnreported(const ScheduledEvent& event);
 // Frees the report's event for another one, unless it has another already.
 void ReleaseEvent(HReport& report);

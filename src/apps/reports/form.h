@@ -49,13 +49,13 @@ HContainerList& GetFormItems();
 
 void SetFormBuiltInItem(const char* name, reports::ItemUse use);
 
-// Stores the fields that the type has; "Menu" has a choice on each line. HServerException 10204
-// without a name or a choice, 10201 for a size that is not above 0; HQXException 16704 for an
+// Stores the fields that the type has; "Menu" has a choice on each line. kErrorBlankText without a
+// name or a choice, kErrorBadValue for a size that is not above 0; kErrorUnknownItemType for an
 // unknown type.
 void SetFormItem(HObject& item, const HString& type, const HProperties& fields);
 // Appends an item of the "Type" in the fields, and answers its id.
 uint32_t AddFormItem(const HProperties& fields);
-// The type stays. HServerException 501 for an unknown item.
+// The type stays. kErrorObjectMissing for an unknown item.
 void ModifyFormItem(uint32_t item_id, const HProperties& fields);
 // The files of a "File" item go with it; other answers stay in the reports, unseen.
 void RemoveFormItem(uint32_t item_id);

@@ -46,8 +46,9 @@ namespace HReportLogic {
 //
 // The partner and the times are left out where the form has them disabled.
 //
-// Answers 0, or without a report: -1 for a null `start`, 16712 for an unknown company, 10204
-// without members, or the code of what has failed. Only 16723, too many reports, is raised.
+// Answers 0, or without a report: -1 for a null `start`, kErrorUnknownCompany for an unknown
+// company, kErrorBlankText without members, or the code of what has failed. Only
+// kErrorTooManyReports, too many reports, is raised.
 int32_t CreateReportFromArguments(const HStringList& arguments, HStringList::Position start);
 
 // Each takes one field, and does nothing after the last.

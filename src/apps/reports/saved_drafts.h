@@ -13,14 +13,14 @@ HCollection& GetSavedDrafts();
 // Null for an unknown id.
 HReport* FindSavedDraft(uint32_t draft_id);
 
-// Makes the request's draft a saved one, and answers its id. HServerException 501 when it was
-// loaded from one; HQXException 16720 when its event is gone, 16722 when that has a report.
+// Makes the request's draft a saved one, and answers its id. kErrorObjectMissing when it was loaded
+// from one; kErrorEventMissing when its event is gone, kErrorEventReported when that has a report.
 uint32_t SaveDraft();
-// Moves the request's draft back into the saved one from which it was loaded; HServerException 501
+// Moves the request's draft back into the saved one from which it was loaded; kErrorObjectMissing
 // for any other.
 void UpdateSavedDraft(uint32_t draft_id);
 // Copies it into the request's draft. While the two are linked, entering the report deletes the
-// saved one. HServerException 501 for an unknown id.
+// saved one. kErrorObjectMissing for an unknown id.
 enum class DraftLink { kNone, kKeep };
 void LoadSavedDraft(uint32_t draft_id, DraftLink link);
 // Nothing for an unknown id.

@@ -28,7 +28,7 @@ struct SearchRule {
   bool any_suffices = false;
   int32_t count = 0;
 };
-// Replaces the conditions of a search. HQXException 16705 for a text that is not the date or the
+// Replaces the conditions of a search. kErrorBadCondition for a text that is not the date or the
 // number that its condition compares.
 void SetSearchConditions(HObject& search, const SearchRule& rule, const HProperties& form);
 // His present search. It lies in the request's draft when the form has "SSID".
@@ -42,10 +42,10 @@ struct SavedSearch {
   bool is_limited = false;
 };
 HContainerList& GetQueries();
-// HServerException 10204 for a blank name.
+// kErrorBlankText for a blank name.
 void SetQuery(HObject& query, const SavedSearch& search, const HProperties& form);
 uint32_t AddQuery(const SavedSearch& search, const HProperties& form);
-// HServerException 501 for an unknown id.
+// kErrorObjectMissing for an unknown id.
 void ModifyQuery(uint32_t query_id, const SavedSearch& search, const HProperties& form);
 void RemoveQuery(uint32_t query_id);
 

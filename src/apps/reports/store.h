@@ -20,7 +20,7 @@ namespace HReportLogic {
 HCollection& GetReports();
 HReport* FindReport(uint32_t report_id);
 HMap& GetReportCalendar();
-// What the login user keeps for himself; HServerException 501 without one.
+// What the login user keeps for himself; kErrorObjectMissing without one.
 HTarget& GetPersonalReport();
 
 // The first user of that name, the case of ASCII letters aside.
@@ -38,7 +38,7 @@ bool IsManager();
 
 // "ReportCount" of the settings.
 int32_t GetReportCountLimit();
-// HQXException 16723 when there are that many.
+// kErrorTooManyReports when there are that many.
 void CheckReportCount();
 
 }  // namespace HReportLogic
@@ -49,7 +49,7 @@ namespace reports {
 inline constexpr char kStore[] = "Report";
 
 HTarget& GetRoot();
-// HServerException 501 for an id that names none.
+// kErrorObjectMissing for an id that names none.
 HReport& GetReport(uint32_t report_id);
 // Calls `visit` with every report, and frees each that it leaves unchanged.
 void VisitReports(const std::function<void(HReport&)>& visit);

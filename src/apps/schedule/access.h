@@ -36,14 +36,16 @@ void CheckProtected(HCalendarEvent& event, int32_t error);
 enum class Allowance { kNone, kAdministrator };
 void CheckPrivate(HCalendarEvent& event, Allowance allowance, int32_t error, uint32_t user_id = 0);
 
-// 14302.
+// kErrorMayNotEnter.
 void CheckEntryTargets(const schedule::Members& members);
-// 14303 for the event, 14305 for a member who is to come, 14306 for one who is to go.
+// kErrorMayNotChange for the event, kErrorMayNotAddMember for a member who is to come,
+// kErrorMayNotRemoveMember for one who is to go.
 void CheckChange(HCalendarEvent& event, const schedule::Members& new_members);
-// 14303, and 14322 also for somebody else's follow. HServerException 10102 for nobody.
+// kErrorMayNotChange, and kErrorMayNotDeleteFollow also for somebody else's follow.
+// kErrorNobodyLoggedIn for nobody.
 void CheckFollow(HCalendarEvent& event);
 void CheckFollowDelete(HCalendarEvent& event, HObject& follow);
-// 14304.
+// kErrorMayNotDelete.
 void CheckDelete(HCalendarEvent& event);
 
 // Whether the login user may see the schedule of that user, group or facility.

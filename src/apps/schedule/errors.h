@@ -7,16 +7,12 @@
 namespace schedule {
 
 // Raised as HServerException.
-inline constexpr int32_t kErrorBadFirstDate = 10402;
-inline constexpr int32_t kErrorBadLastDate = 10403;
-inline constexpr int32_t kErrorBadTime = 10404;
 inline constexpr int32_t kErrorBadStartTime = 10405;
 inline constexpr int32_t kErrorBadEndTime = 10406;
 inline constexpr int32_t kErrorBadStart = 10407;
 inline constexpr int32_t kErrorBadEnd = 10408;
 inline constexpr int32_t kErrorBadRepeatType = 10409;
 inline constexpr int32_t kErrorBadRepeatDay = 10410;
-inline constexpr int32_t kErrorEndBeforeStart = 10411;
 inline constexpr int32_t kErrorDayTaken = 10412;
 
 // Raised as HQXException.

@@ -31,13 +31,13 @@ namespace CalendarLogic {
 
 // Each raises HQXException where the settings forbid it.
 //
-// 14326 for private events.
+// kErrorNoPrivateEvents for private events.
 void CheckPrivateAllowed();
-// 14325 for facilities in a series.
+// kErrorNoRepeatedBookings for facilities in a series.
 void CheckRepeatedBookingAllowed();
-// 14337 for one more event in a calendar that has reached the limit "ScheduleCount".
+// kErrorTooManyEvents for one more event in a calendar that has reached the limit "ScheduleCount".
 void CheckScheduleLimit();
-// 14313 for a booking more than "Advance" months ahead, at most six, or without a date.
+// kErrorTooFarAhead for a booking more than "Advance" months ahead, at most six, or without a date.
 void CheckAdvanceLimit(const HDate& date);
 
 // The day that many months later (3 for 0), or the last one of a shorter month.

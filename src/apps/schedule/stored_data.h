@@ -33,7 +33,7 @@ HTarget& GetCalendarRoot();
 HSharedCalendarMap& GetSharedCalendarMap();
 
 // The event of that id if it takes place on that day; the unset date stands for any. "Get" raises
-// HServerException 501 without it.
+// kErrorObjectMissing without it.
 std::optional<ScheduledEvent> FindEvent(const HDate& day, uint32_t event_id);
 ScheduledEvent GetEvent(const HDate& day, uint32_t event_id);
 // These search the whole calendar. Who needs no dates takes FindStoredEvent.

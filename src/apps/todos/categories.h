@@ -6,7 +6,7 @@
 
 // The names under which a user sorts his to-dos. A to-do may have any other name as its category.
 
-// Replaces them by the lines of the text that are not empty. HServerException 10102 when nobody is
+// Replaces them by the lines of the text that are not empty. kErrorNobodyLoggedIn when nobody is
 // logged in.
 void ToDoSetUserCategories(const HString& text);
 

@@ -37,8 +37,8 @@ class HToDoItem : public HTarget {
   HValue GetLate();
 };
 
-// The operations serve the acting user: HServerException 10102 without one. An id that names none
-// of his to-dos is 501, except in the lists of ids, which pass over it.
+// The operations serve the acting user: kErrorNobodyLoggedIn without one. An id that names none of
+// his to-dos is kErrorObjectMissing, except in the lists of ids, which pass over it.
 
 enum class ToDoState { kOpen, kFinished };
 
@@ -68,7 +68,7 @@ HToDoHistoryRelation& ToDoGetHistoryRelation();
 
 HToDoItem& ToDoGetItem(uint32_t id);
 
-// Answers the new to-do's id. 10204 for a name that is empty or no UTF-8, here and below.
+// Answers the new to-do's id. kErrorBlankText for a name that is empty or no UTF-8, here and below.
 uint32_t ToDoEntry(const ToDoFields& fields, ToDoState state = ToDoState::kOpen,
                    const std::optional<ToDoOrigin>& origin = {});
 // Its origin stays.
@@ -77,7 +77,7 @@ void ToDoSetFields(HToDoItem& item, const ToDoFields& fields,
                    const std::optional<ToDoOrigin>& origin = {});
 
 // Finishes a to-do on that day (today for an invalid one), or opens it again. One that is in this
-// state already stays exactly as it is. 101 when a list refuses it.
+// state already stays exactly as it is. kErrorInternal when a list refuses it.
 void ToDoItemSetFinishOn(HToDoItem& item, ToDoState state, const HDate& day);
 // The same for today.
 void ToDoItemSetFinish(HToDoItem& item, ToDoState state);
@@ -92,6 +92,6 @@ void ToDoDeleteFinished();
 // Replaces the chosen ids and answers how many there are; no ids change nothing.
 int32_t ToDoSetDraftIDs(std::span<const uint32_t> ids);
 
-// Moves the finished to-dos of an older store from its "History" to "Histories". 101 when one is
-// refused there.
+// Moves the finished to-dos of an older store from its "History" to "Histories". kErrorInternal
+// when one is refused there.
 void ToDoConvertHistory();

@@ -22,6 +22,7 @@
 #include "server/relations.h"
 #include "server/server.h"
 #include "server/stored.h"
+#include "system/errors.h"
 #include "system/general_system.h"
 
 namespace {
@@ -163,12 +164,12 @@ bool HQXAdmin::SessionKnowsPassword() {
 }
 
 void HQXAdmin::AdminLogin() {
-  if (IsDenied()) throw HServerException(users::kErrorNotAnAdministrator);
+  if (IsDenied()) throw HServerException(kErrorNotAnAdministrator);
   const HCGIArgs& form = HCGIArgs::GetInstance();
-  if (!form.Has("Password")) throw HServerException(users::kErrorWrongPassword);
+  if (!form.Has("Password")) throw HServerException(kErrorWrongPassword);
   if (GetCurrentServer().IsHosted()) GetCurrentGeneralSystem().SetPasswordHashPolicy(kMd5Passwords);
   const HString password = form.GetValue("Password").GetString();
-  if (Hash(password) != GetPasswordHash()) throw HServerException(users::kErrorWrongPassword);
+  if (Hash(password) != GetPasswordHash()) throw HServerException(kErrorWrongPassword);
   StoreSessionAdmin(password);
   has_password_ = true;
   OperationLog::Notify("BaseSystem", "AdminLogin");

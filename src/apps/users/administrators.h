@@ -51,8 +51,8 @@ class HQXAdmin : public HObject {
   bool CheckPassword();
   bool IsLoggedIn() { return !IsDenied() && CheckPassword(); }
 
-  // Takes the request's argument "Password". HServerException 10104 for a visitor who is denied,
-  // 10202 for a wrong or missing password.
+  // Takes the request's argument "Password". kErrorNotAnAdministrator for a visitor who is denied,
+  // kErrorWrongPassword for a wrong or missing password.
   void AdminLogin();
   // False when that is the password already.
   bool SetPassword(const HString& password);

@@ -9,12 +9,9 @@
 namespace users {
 
 // HServerException.
-inline constexpr int32_t kErrorNotAnAdministrator = 10104;
-inline constexpr int32_t kErrorWrongPassword = 10202;
 
 // HQXException.
 inline constexpr int32_t kErrorNotAReading = 14003;
-inline constexpr int32_t kErrorSchemeNotAllowed = 14005;
 inline constexpr int32_t kErrorAccountTaken = 14101;
 inline constexpr int32_t kErrorPasswordRequired = 14201;
 

@@ -119,7 +119,7 @@ int32_t ImportGroupRow(const HStringList& row) {
   const auto& [id, name, reading, mail, url, tel, fax] = columns;
   if (IsBlankText(name)) return kErrorBlankText;
   if (!IsPhoneticReading(reading)) return users::kErrorNotAReading;
-  if (!HSystemLogic::IsAllowedURLScheme(url, false)) return users::kErrorSchemeNotAllowed;
+  if (!HSystemLogic::IsAllowedURLScheme(url, false)) return kErrorLinkScheme;
 
   const GroupProfile profile{name, reading, mail, url, tel, fax};
   if (HTarget* group = IsDigits(id) ? users::FindGroup(HValue(id).GetDWord()) : nullptr) {

@@ -9,7 +9,7 @@ class HTarget;
 // Users and groups by id, and the two ends of the relation between them.
 namespace users {
 
-// HServerException 501 for an id that is not in the table.
+// kErrorObjectMissing for an id that is not in the table.
 HTarget& GetUser(uint32_t user_id);
 HTarget& GetGroup(uint32_t group_id);
 // Null for such an id.
@@ -20,7 +20,7 @@ HTarget* FindGroup(uint32_t group_id);
 HCollection& GetGroupsOf(HTarget& user);
 HCollection& GetMembersOf(HTarget& group);
 
-// Makes him a member, unless he is one. HServerException 101 when the store refuses.
+// Makes him a member, unless he is one. kErrorInternal when the store refuses.
 void Join(HTarget& user, HTarget& group);
 
 }  // namespace users

@@ -12,7 +12,7 @@ void RequireReading(const HString& reading) {
 }
 
 HString RequireWebAddress(HString url) {
-  if (!HSystemLogic::IsAllowedURLScheme(url, false)) throw HQXException(kErrorSchemeNotAllowed);
+  if (!HSystemLogic::IsAllowedURLScheme(url, false)) throw HQXException(kErrorLinkScheme);
   url.Trim();
   return url;
 }

@@ -16,10 +16,10 @@ struct HFileItem;
 
 // Creates, changes and deletes users and groups. Whoever calls it has asked the right to do so.
 //
-// An id that names no user or group is HServerException 501, a link that the store refuses 101, a
-// blank name 10204; a reading that is none is HQXException 14003, a web address that no link may
-// have 14005. An operation that raises may have changed the object already: the failed request
-// drops that.
+// An id that names no user or group is kErrorObjectMissing, a link that the store refuses
+// kErrorInternal, a blank name kErrorBlankText; a reading that is none is kErrorNotAReading, a web
+// address that no link may have kErrorLinkScheme. An operation that raises may have changed the
+// object already: the failed request drops that.
 namespace UserLogic {
 
 struct UserProfile {
@@ -56,13 +56,13 @@ bool DeleteAllUsers();
 
 // The steps of these. A user without anything, at the end of the table.
 HTarget& NewUser(HObject* users);
-// True when something has changed. HQXException 14201 for a new user without a password where the
-// rules ask for one.
+// True when something has changed. kErrorPasswordRequired for a new user without a password where
+// the rules ask for one.
 bool SetUserProfile(HTarget& user, const UserProfile& profile);
-// HQXException 14101 when another user has his account.
+// kErrorAccountTaken when another user has his account.
 void CheckAccountUnique(HObject* users, HTarget& user);
-// Takes the upload as his picture or, without one, removes the picture on request. HQXException
-// 14002 for a file that is no picture.
+// Takes the upload as his picture or, without one, removes the picture on request. kErrorNotAnImage
+// for a file that is no picture.
 void SetUserImage(HTarget& user, HFileItem* picture, bool remove = false);
 // Makes him a member of exactly these groups; ids that are no group are passed over.
 void SetUserGroups(HTarget& user, std::span<const uint32_t> group_ids);
@@ -118,7 +118,7 @@ void DeleteAllGroups();
 int32_t ImportGroupRow(const HStringList& row);
 
 // The links that a group shares, from the fields that HSystemLogic::SetLinkFields reads.
-// HServerException 10103 unless the logged-in user is a member. The first answers the link's id.
+// kErrorNoRight unless the logged-in user is a member. The first answers the link's id.
 uint32_t AddGroupLink(uint32_t group_id, const HProperties& form);
 void EditGroupLink(uint32_t group_id, uint32_t link_id, const HProperties& form);
 

@@ -2,12 +2,11 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 namespace workflow {
 
 // HServerException.
-inline constexpr int32_t kErrorBadStartDate = 10402;
-inline constexpr int32_t kErrorBadEndDate = 10403;
-inline constexpr int32_t kErrorStartAfterEnd = 10411;
 
 // HWorkFlowException.
 inline constexpr int32_t kErrorNoRoute = 16301;

@@ -13,8 +13,8 @@
 #include "server/stored.h"
 
 // The ways to the workflow's stored objects. Each makes what is missing on its way, unless its name
-// says Find or Has. An id that names nothing is HServerException 501; where the user's own data is
-// meant and nobody is logged in, that is 10102.
+// says Find or Has. An id that names nothing is kErrorObjectMissing; where the user's own data is
+// meant and nobody is logged in, that is kErrorNobodyLoggedIn.
 
 HObject& WorkFlowGetRoot();
 HCollection& WorkFlowGetCollection();
@@ -32,14 +32,16 @@ HObject& WorkFlowGetWorkBox(uint32_t user_id);
 HObject* WorkFlowFindWorkBox(uint32_t user_id);
 HObject& WorkFlowGetUserSettings(uint32_t user_id);
 
-// The route of a work or a form. A missing one is made with the class, and is 501 without one.
+// The route of a work or a form. A missing one is made with the class, and is kErrorObjectMissing
+// without one.
 HCollection& WorkFlowGetTitles(HObject& holder, const char* class_name = nullptr);
 
 HObject& WorkFlowGetPersonal();
 HCollection& WorkFlowGetDraftWorks();
 void WorkFlowPrepareListSearch();
 
-// Of the request draft, which the arguments "SSID" and "DRKey" name; 501 without them.
+// Of the request draft, which the arguments "SSID" and "DRKey" name; kErrorObjectMissing without
+// them.
 HObject& WorkFlowGetDraft();
 HObject* WorkFlowFindDraft();
 HObject& WorkFlowGetDraftWork();

@@ -15,7 +15,7 @@
 //   CountNotices()                  how many of those he has in all libraries
 //   GetNoticeSubject(notice, library, record)
 //                                   the title of a notice or of a notification
-//   Remind()                        sends the day's reminders; HServerException 10104 unless on a
+//   Remind()                        sends the day's reminders; kErrorNotAnAdministrator unless on a
 //                                   command line
 class HDBCommand : public HCommandBase {
  public:

@@ -26,7 +26,8 @@ inline HTarget& GetRootToRead(uint32_t library) {
   return GetLibraryRoot(library, LibraryMode::kAsOpen);
 }
 
-// HQXException 13722 or 13723 unless the visitor has these rights (HDBRights) to the record.
+// kErrorMayNotReadRecord or kErrorMayNotWriteRecord unless the visitor has these rights (HDBRights)
+// to the record.
 void RequireRecordRights(uint32_t library, uint32_t record, int32_t rights);
 
 }  // namespace dbapp

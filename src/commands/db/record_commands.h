@@ -1,6 +1,6 @@
 // The commands for one library's records. Those that change a record ask for the right to it
-// (HQXException 13722 and 13723). Those that only read ask for none, so pages give them only the
-// record of their own access check, or those of a list.
+// (kErrorMayNotReadRecord and kErrorMayNotWriteRecord). Those that only read ask for none, so pages
+// give them only the record of their own access check, or those of a list.
 #pragma once
 
 #include "commands/command.h"
@@ -10,7 +10,8 @@
 //   GetRowSet(library, sort_key, ascending, head, head_id, query or words, rights, whole_walk,
 //             numbering_index)                  see records/record_list.h; rights 0 are reading
 //   MatchCondition(number, query, words, draft_key)   whether the first of the three that is given
-//                                               finds the record of "DID"; 13726 without the record
+//                                               finds the record of "DID"; kErrorRecordMissing
+//                                               without the record
 //   UpdateAccessTime(library, number)           the user has seen it
 //   GetCurTimeCalcValue(library, number, field)
 //

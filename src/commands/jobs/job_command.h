@@ -5,13 +5,13 @@
 #include "commands/command.h"
 
 // "Job" on pages: the operations of an administrator, who has no pages on phones. Only jobs reach
-// it (HServerException 10104 in a request), and they ask no right. docs/operating.md tells how it
+// it (kErrorNotAnAdministrator in a request), and they ask no right. docs/operating.md tells how it
 // is used; the tables in this folder name the methods, with what each takes.
 //
 // A method that takes a form gets names and values in turn, or a list of each. People, groups and
 // all else go by their ids. An operation that refuses ends the job, and nothing of it is stored.
 //
-//   User(account), Group(name)   the id; HServerException 501 when nobody and nothing has that
+//   User(account), Group(name)   the id; kErrorObjectMissing when nobody and nothing has that
 //   Subject(group, everybody)    whom rights are for: that group's id, or "All" if everybody is 1
 //   Switch(value)                that 1 or 0; anything else is refused, also nothing
 //   Refuse(reason)               ends the job, which says why
@@ -23,7 +23,7 @@ class HJobCommand : public HObject {
  public:
   HJobCommand();
 
-  // HServerException 501 for an unknown method. Whatever the others change is stored, in whichever
+  // kErrorObjectMissing for an unknown method. Whatever the others change is stored, in whichever
   // store it lies.
   HValue CallMethod(const char* name, const HArgs& arguments) override;
 };

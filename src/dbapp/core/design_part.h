@@ -33,7 +33,7 @@ class DesignPart : public HTarget {
 
   // The child that lists values under that key, made when it is missing.
   HValues& GetValueList(const char* key) { return GetOrCreateChild<HValues>(*this, key); }
-  // HServerException 501 for a part that lies in no library.
+  // kErrorObjectMissing for a part that lies in no library.
   HTarget& GetOwnRoot();
 };
 
@@ -50,11 +50,11 @@ class PartList : public HContainerList {
   Part& AddNew() { return AddMember<Part>(*this); }
 };
 
-// False for a missing part, or HServerException 501.
+// False for a missing part, or kErrorObjectMissing.
 bool IsPresent(const HObject* part, OnMissingPart on_missing);
 
-// HServerException 10204 for a name that is not UTF-8. One that another member of the list than
-// `self` has throws the code as a plain number.
+// kErrorBlankText for a name that is not UTF-8. One that another member of the list than `self` has
+// throws the code as a plain number.
 void CheckPartName(HObject& list, const HString& name, int32_t code, uint32_t self = 0);
 
 // Leaves exactly these in the list.

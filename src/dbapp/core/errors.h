@@ -2,12 +2,11 @@
 
 #include <cstdint>
 
+#include "foundation/error_codes.h"
+
 namespace dbapp {
 
 // Raised as HServerException.
-inline constexpr int32_t kErrorInvalidInput = 10204;  // also a required value that is missing
-inline constexpr int32_t kErrorInvalidDate = 10401;
-inline constexpr int32_t kErrorInvalidTime = 10404;
 inline constexpr int32_t kErrorInvalidDateTime = 10415;
 
 // Names that are taken. These are thrown as plain numbers.
@@ -108,7 +107,8 @@ inline constexpr int32_t kErrorSourceFieldGone = 13945;
 inline constexpr int32_t kErrorDestinationFieldGone = 13946;
 inline constexpr int32_t kErrorDestinationNotEditable = 13947;
 
-// Mails as records: a field of the wrong type for a part of the mail, and the mailbox:
+// Mails as records: a field of the wrong type for a part of the mail, whom they are taken from, and
+// the mailbox:
 inline constexpr int32_t kErrorMailSenderField = 13681;
 inline constexpr int32_t kErrorMailSubjectField = 13682;
 inline constexpr int32_t kErrorMailDateField = 13683;
@@ -116,6 +116,8 @@ inline constexpr int32_t kErrorMailHeaderField = 13684;
 inline constexpr int32_t kErrorMailBodyField = 13685;
 inline constexpr int32_t kErrorMailFilesField = 13686;
 inline constexpr int32_t kErrorMailSourceField = 13687;
+inline constexpr int32_t kErrorSenderWithoutAddress = 13688;
+inline constexpr int32_t kErrorEmptySenderAddress = 13689;
 inline constexpr int32_t kErrorMailboxUnusable = 13893;
 
 // Libraries as a whole:

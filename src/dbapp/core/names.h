@@ -24,7 +24,8 @@ HString MakeUniqueName(HObject& item, HObject& list, const char* key = "Name");
 // Removes every "%" and "F", which leaves the id of a placeholder such as "%12F".
 void StripFieldMarks(HString& text);
 
-// HQXException 13716 for a name without the extension of an image, 14002 for a file that is none.
+// kErrorExtensionNotAllowed for a name without the extension of an image, kErrorNotAnImage for a
+// file that is none.
 void RequireDBImageFileName(const HString& name);
 void RequireDBImageFile(const HString& path);
 

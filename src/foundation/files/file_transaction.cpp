@@ -5,22 +5,18 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/directory.h"
 
 namespace {
-
-constexpr int32_t kNewFailed = 201;
-constexpr int32_t kCopyFailed = 202;
-constexpr int32_t kMoveFailed = 203;
-constexpr int32_t kSourceMissing = 10302;
 
 void Require(bool condition, int32_t code) {
   if (!condition) throw HServerException(code);
 }
 
 void RequireReadable(const HString& path, int32_t code) {
-  Require(IsFile(path), kSourceMissing);
+  Require(IsFile(path), kErrorFileMissing);
   HFile file;
   Require(file.Open(path, kFileRead), code);
 }
@@ -95,7 +91,7 @@ bool HServerFileAction::SetRemove(const HString& path) {
 bool HFileTransaction::AddNew(HUploadTempFile* file, const HString& path) {
   HServerFileAction step;
   if (!step.SetNew(file, path)) return false;
-  RequireReplaceable(path, kNewFailed);
+  RequireReplaceable(path, kErrorCannotCreateFile);
   steps_.push_back(step);
   return true;
 }
@@ -103,9 +99,9 @@ bool HFileTransaction::AddNew(HUploadTempFile* file, const HString& path) {
 bool HFileTransaction::AddCopy(const HString& source, const HString& target) {
   HServerFileAction step;
   if (!step.SetCopy(source, target)) return false;
-  Require(!TakesAway(source), kSourceMissing);
-  if (!Contains(source)) RequireReadable(source, kCopyFailed);
-  RequireReplaceable(target, kCopyFailed);
+  Require(!TakesAway(source), kErrorFileMissing);
+  if (!Contains(source)) RequireReadable(source, kErrorCannotCopyFile);
+  RequireReplaceable(target, kErrorCannotCopyFile);
   steps_.push_back(step);
   return true;
 }
@@ -113,9 +109,9 @@ bool HFileTransaction::AddCopy(const HString& source, const HString& target) {
 bool HFileTransaction::AddMove(const HString& source, const HString& target, bool force) {
   HServerFileAction step;
   if (!step.SetMove(source, target)) return false;
-  Require(!TakesAway(source), kSourceMissing);
-  if (force || !Contains(source)) RequireReadable(source, kCopyFailed);
-  RequireReplaceable(target, kMoveFailed);
+  Require(!TakesAway(source), kErrorFileMissing);
+  if (force || !Contains(source)) RequireReadable(source, kErrorCannotCopyFile);
+  RequireReplaceable(target, kErrorCannotMoveFile);
   steps_.push_back(step);
   return true;
 }
@@ -195,19 +191,19 @@ void HFileTransaction::PerformAll() {
 void HFileTransaction::PerformStep(const HServerFileAction& step) {
   switch (step.kind) {
     case kFileStepNew:
-      Require(step.file, kNewFailed);
-      RequireDirectoryOf(step.source, kNewFailed);
-      Require(step.file->MoveTo(step.source), kNewFailed);
+      Require(step.file, kErrorCannotCreateFile);
+      RequireDirectoryOf(step.source, kErrorCannotCreateFile);
+      Require(step.file->MoveTo(step.source), kErrorCannotCreateFile);
       break;
     case kFileStepCopy:
-      Require(IsFile(step.source), kSourceMissing);
-      RequireDirectoryOf(step.destination, kCopyFailed);
-      Require(CopyFileUtf8(step.source, step.destination), kCopyFailed);
+      Require(IsFile(step.source), kErrorFileMissing);
+      RequireDirectoryOf(step.destination, kErrorCannotCopyFile);
+      Require(CopyFileUtf8(step.source, step.destination), kErrorCannotCopyFile);
       break;
     case kFileStepMove:
-      Require(IsFile(step.source), kSourceMissing);
-      RequireDirectoryOf(step.destination, kMoveFailed);
-      Require(MoveFileReplace(step.source, step.destination), kMoveFailed);
+      Require(IsFile(step.source), kErrorFileMissing);
+      RequireDirectoryOf(step.destination, kErrorCannotMoveFile);
+      Require(MoveFileReplace(step.source, step.destination), kErrorCannotMoveFile);
       break;
     case kFileStepRemove:
       RemoveFile(step.source);

@@ -11,8 +11,9 @@
 // every file as it was.
 //
 // What can be foreseen is checked while queueing, when the request can still report it. The errors
-// are HServerException: 10302 for a missing source, 201 for a new file that cannot be put in place,
-// 202 for a copy, 203 for a move.
+// are HServerException: kErrorFileMissing for a missing source, kErrorCannotCreateFile for a new
+// file that cannot be put in place, kErrorCannotCopyFile for a copy, kErrorCannotMoveFile for a
+// move.
 
 enum HFileStepKind : int32_t {
   kFileStepNew = 1,

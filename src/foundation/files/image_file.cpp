@@ -4,15 +4,13 @@
 #include <bit>
 #include <string>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/files/file.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
 
 namespace {
-
-constexpr int32_t kNotAnImage = 14002;
-constexpr int32_t kNotAScript = 14006;
 
 constexpr std::string_view kImageExtensions[] = {"gif", "png", "jpg", "jpeg", "jpe", "pjpeg"};
 constexpr std::string_view kScriptExtensions[] = {"js"};
@@ -80,13 +78,13 @@ bool GetFileExtension(const HString& name, HString& extension) {
 bool IsImageFileName(const HString& name) { return HasExtension(name, kImageExtensions); }
 
 void RequireImageFileName(const HString& name) {
-  if (!IsImageFileName(name)) throw HQXException(kNotAnImage);
+  if (!IsImageFileName(name)) throw HQXException(kErrorNotAnImage);
 }
 
 bool IsScriptFileName(const HString& name) { return HasExtension(name, kScriptExtensions); }
 
 void RequireScriptFileName(const HString& name) {
-  if (!IsScriptFileName(name)) throw HQXException(kNotAScript);
+  if (!IsScriptFileName(name)) throw HQXException(kErrorNotAScript);
 }
 
 bool IsGifSignature(std::string_view bytes) { return bytes.starts_with("GIF8"); }
@@ -104,7 +102,7 @@ bool GetImageFileType(const HString& path) {
 }
 
 void RequireImageFile(const HString& path) {
-  if (!GetImageFileType(path)) throw HQXException(kNotAnImage);
+  if (!GetImageFileType(path)) throw HQXException(kErrorNotAnImage);
 }
 
 int32_t GetExifOrientation(std::string_view bytes) {

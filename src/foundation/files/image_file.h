@@ -11,18 +11,18 @@
 // The text after the last "."; false when there is none.
 bool GetFileExtension(const HString& name, HString& extension);
 
-// gif, png, jpg, jpeg, jpe and pjpeg, in any case. The second throws HQXException 14002 instead.
+// gif, png, jpg, jpeg, jpe and pjpeg, in any case. The second throws kErrorNotAnImage instead.
 bool IsImageFileName(const HString& name);
 void RequireImageFileName(const HString& name);
 
-// js, in any case. The second throws HQXException 14006 instead.
+// js, in any case. The second throws kErrorNotAScript instead.
 bool IsScriptFileName(const HString& name);
 void RequireScriptFileName(const HString& name);
 
 bool IsGifSignature(std::string_view bytes);
 
 // Whether the file begins like a JPEG, PNG or GIF image; false also when it cannot be read. The
-// second throws HQXException 14002 instead.
+// second throws kErrorNotAnImage instead.
 bool GetImageFileType(const HString& path);
 void RequireImageFile(const HString& path);
 

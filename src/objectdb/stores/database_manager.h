@@ -45,15 +45,15 @@ class HDatabaseOpener {
  public:
   virtual ~HDatabaseOpener() = default;
 
-  // True when the store is open now, false when it has no file. HServerException 102 when another
-  // request keeps the file, 401 for any other failure. The store may join the connection that
-  // commits all stores of the request together. Unless `busy_seconds` is 0, a busy file may restart
-  // the page.
+  // True when the store is open now, false when it has no file. kErrorBusy when another request
+  // keeps the file, kErrorCannotOpenStore for any other failure. The store may join the connection
+  // that commits all stores of the request together. Unless `busy_seconds` is 0, a busy file may
+  // restart the page.
   virtual bool OpenDatabase(HDatabaseEntry& entry, int32_t busy_seconds) = 0;
   // Makes the file of a store with an empty object of that name, and the directories it lies in,
-  // unless another request has just done so. HServerException 402 when that fails.
+  // unless another request has just done so. kErrorCannotCreateStore when that fails.
   virtual void CreateDatabase(HDatabaseEntry& entry, const HString& root_name) = 0;
-  // These stores, open for reading, are to be written: the page restarts, or HServerException 403.
+  // These stores, open for reading, are to be written: the page restarts, or kErrorCannotCommit.
   virtual void MarkOpenDatabases(std::span<HSQLiteDatabase* const>) {}
   virtual HString GetDatabasePath(const HDatabaseEntry& entry) = 0;
   // Notes why a store failed, for the log and the error page.
@@ -80,7 +80,7 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
 
   // Opens the main store, unless it is open, and waits up to ten seconds for it.
   void OpenMain();
-  // The main store's object. HServerException 401 without one.
+  // The main store's object. kErrorCannotOpenStore without one.
   HObject* GetRoot();
   // The object of a member; null for a number that has no file.
   HObject* GetMemberRoot(int32_t number);
@@ -97,7 +97,7 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   // The same for whoever can do without it: false, at once, when another request holds it.
   bool OpenMemberIfFree(HDatabaseFileInfo& member);
 
-  // How many members there are, 10 unless set. Their number can only grow: HServerException 101.
+  // How many members there are, 10 unless set. Their number can only grow: kErrorInternal.
   int32_t GetDatabaseMax();
   void SetDatabaseMax(int32_t count);
   int32_t GetMemberCount() { return GetDatabaseMax(); }
@@ -119,7 +119,7 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   // The stores of that member, or of every member for 0, that are open for reading only.
   std::vector<HSQLiteDatabase*> GetReadMembers(int32_t number) const;
 
-  // Commits every store that is open for writing. HServerException 403 when one fails.
+  // Commits every store that is open for writing. kErrorCannotCommit when one fails.
   void CommitAll();
   // Commits one member, if it is open, and drops its objects from memory.
   void CommitMember(int32_t number);

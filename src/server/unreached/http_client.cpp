@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/values/named_table.h"
 #include "server/header_lines.h"
@@ -33,7 +34,8 @@ struct HHttpClient::Address {
   explicit Address(std::string_view address) {
     const size_t scheme = std::min(address.find("://"), address.size());
     secure = IsSameName(address.substr(0, scheme), "https");
-    if (!secure && !IsSameName(address.substr(0, scheme), "http")) throw HServerException(101);
+    if (!secure && !IsSameName(address.substr(0, scheme), "http"))
+      throw HServerException(kErrorInternal);
     address.remove_prefix(scheme + 3);
     address = address.substr(0, address.find('#'));
     const size_t end = std::min(address.find_first_of("/?"), address.size());
@@ -49,15 +51,15 @@ struct HHttpClient::Address {
     size_t number = secure ? 443 : 80;
     if (colon != text.npos) {
       if (!ReadNumber(text.substr(colon + 1), 10, number) || number > kMaxPort) {
-        throw HServerException(101);
+        throw HServerException(kErrorInternal);
       }
       text = text.substr(0, colon);
     }
     port = static_cast<uint16_t>(number);
     host = bracket == text.npos ? text : text.substr(1, bracket - 1);
-    if (host.IsEmpty()) throw HServerException(101);
+    if (host.IsEmpty()) throw HServerException(kErrorInternal);
     for (const char c : host) {
-      if (c <= ' ' || c == 127) throw HServerException(101);
+      if (c <= ' ' || c == 127) throw HServerException(kErrorInternal);
     }
   }
 

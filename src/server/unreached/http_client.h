@@ -28,8 +28,8 @@ class HHttpClient : private CSocketIO {
  public:
   HHttpClient();
 
-  // `header` is whole lines, each with its end. HServerException 101 for an address that is neither
-  // http nor https.
+  // `header` is whole lines, each with its end. kErrorInternal for an address that is neither http
+  // nor https.
   HHttpResponse Get(std::string_view address, std::string_view header);
 
  private:

@@ -7,17 +7,17 @@ class HRecord;
 // Fills the fields of a card, from a form or from another card, and makes its keys. The indexes are
 // the caller's business.
 //
-// A blank name, reading or required field is HServerException 10204, a name or reading that gives
-// no key 10201. HQXException 14003 for a reading that is none, 14005 for a web address that no link
-// may have, 14002 for a picture that is none.
+// A blank name, reading or required field is kErrorBlankText, a name or reading that gives no key
+// kErrorBadValue. kErrorNotAReading for a reading that is none, kErrorLinkScheme for a web address
+// that no link may have, kErrorNotAnImage for a picture that is none.
 namespace AddressLogic {
 
 // With the removals and uploads of the form.
 void SetCompanyFields(HRecord& company, const CardForm& form);
 void SetPersonFields(HRecord& person, const CardForm& form);
 
-// The files of a draft move to the card; those of a stored card are copied, which is HQXException
-// 15101 unless the user may read it. `words` are those of MakeNameKey.
+// The files of a draft move to the card; those of a stored card are copied, which is
+// kErrorCardNotReadable unless the user may read it. `words` are those of MakeNameKey.
 void CopyCompanyFields(HRecord& company, HRecord& source, const HProperties& words);
 void CopyPersonFields(HRecord& person, HRecord& source);
 

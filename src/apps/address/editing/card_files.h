@@ -15,7 +15,7 @@ struct HFileItem;
 //   Personal/USER/ID  of a draft
 //   Plexon/ID         of a user's profile
 //
-// The files change with the request's commit. A picture that is none is HQXException 14002.
+// The files change with the request's commit. A picture that is none is kErrorNotAnImage.
 namespace AddressLogic {
 
 // Removes the files that the arguments "Remove" name: "Image", or the id of an item. It erases

@@ -12,10 +12,10 @@ class HTarget;
 
 // The life of a company's card, with every index kept in step. Book 0 is the public part.
 //
-// A card that the user may not read is HQXException 15101, whether it is changed or copied; a book
-// that he may not write 15122, an unknown one 15120. An unknown card is HServerException 501. For
-// fields see card_fields.h, for codes company_codes.h. What has raised may be half done: the failed
-// request drops it.
+// A card that the user may not read is kErrorCardNotReadable, whether it is changed or copied; a
+// book that he may not write kErrorBookNotWritable, an unknown one kErrorNoSuchBook. An unknown
+// card is kErrorObjectMissing. For fields see card_fields.h, for codes company_codes.h. What has
+// raised may be half done: the failed request drops it.
 namespace AddressLogic {
 
 // From a form, with the files of the source company if one is named. Answers the new id.
@@ -32,8 +32,8 @@ bool DeleteCompany(uint32_t company_id);
 // The users that the arguments "Members" name are in charge of it from now on, and no others.
 void SetCompanyUsers(uint32_t company_id, const HProperties& arguments);
 
-// The companies move with their persons; private ones stay behind, without a company. HQXException
-// 15109 for an unknown company, 15125 for an unknown book.
+// The companies move with their persons; private ones stay behind, without a company.
+// kErrorNoSuchCompany for an unknown company, kErrorNoSuchBookToMove for an unknown book.
 void MoveCompaniesToBook(uint32_t book_id, std::span<const uint32_t> company_ids);
 
 // The steps of these, which ask no right.

@@ -26,8 +26,8 @@ HString PadCode(HString digits);
 
 // Raises what SetTypedCode would for this company, or for a new one (null).
 void CheckTypedCode(HTarget* company, const HString& code);
-// A blank code leaves the company without one, or is HServerException 10204 where one is required.
-// HQXException 15102 for the code of another company.
+// A blank code leaves the company without one, or is kErrorBlankText where one is required.
+// kErrorCodeTaken for the code of another company.
 void SetTypedCode(HTarget& company, const HString& code);
 
 }  // namespace address

@@ -19,7 +19,7 @@ HRecord& GetCompanyDraft();
 void ClearPersonDraft(HRecord& draft);
 void ClearCompanyDraft(HRecord& draft);
 
-// Empty the draft, and fill it from the card if the id names one. HQXException 15101 for a card
+// Empty the draft, and fill it from the card if the id names one. kErrorCardNotReadable for a card
 // that the user may not read, here and from the next two.
 HRecord& StartPersonDraft(uint32_t person_id);
 HRecord& StartCompanyDraft(uint32_t company_id);
@@ -29,7 +29,8 @@ void CopyCompanyToDraft(HRecord& draft, HRecord& company);
 // Take the fields of a form, with its removals and uploads.
 void FillPersonDraft(HRecord& draft, const CardForm& form);
 void FillCompanyDraft(HRecord& draft, const CardForm& form);
-// The same for the user's drafts. HQXException 15123 for a private person whose form names a book.
+// The same for the user's drafts. kErrorPrivateCardInBook for a private person whose form names a
+// book.
 HRecord& PersonDraftFromRequest(uint32_t company_id, bool is_private, const CardForm& form);
 HRecord& CompanyDraftFromRequest(const CardForm& form);
 

@@ -25,8 +25,8 @@ namespace AddressLogic {
 // always a new one.
 //
 // Both answer 0, or the code of the refusal with nothing changed: one of the operations on cards,
-// 15112 for a user in charge whom nobody knows, 15124 for the code of a company in another book, -1
-// without options.
+// kErrorUnknownUserInCharge for a user in charge whom nobody knows, kErrorCompanyInOtherBook for
+// the code of a company in another book, -1 without options.
 int32_t ImportCompanyRow(const HStringList& row, const HProperties* options);
 int32_t ImportPersonRow(const HStringList& row, const HProperties* options);
 

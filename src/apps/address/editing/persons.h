@@ -7,7 +7,7 @@
 class HRecord;
 
 // The life of a person's card, with every index and search text kept in step. The errors are those
-// of companies.h, and HQXException 15123 for a private person in a book.
+// of companies.h, and kErrorPrivateCardInBook for a private person in a book.
 namespace AddressLogic {
 
 // What a new person is beside his fields.

@@ -11,8 +11,8 @@ namespace AddressLogic {
 // changes his own "Mail" where the mail settings forbid changing accounts. Whoever calls it has
 // asked the right to do so.
 //
-// False for an unknown user. HServerException 10204 for a required item that is empty; HQXException
-// 14003 for a reading that is none, 14005 for a web address that no link may have.
+// False for an unknown user. kErrorBlankText for a required item that is empty; kErrorNotAReading
+// for a reading that is none, kErrorLinkScheme for a web address that no link may have.
 bool UpdateUserProfile(uint32_t user_id, const CardForm& form);
 
 }  // namespace AddressLogic

@@ -15,18 +15,18 @@ namespace AddressLogic {
 // What belongs to him in that book, and his groups there.
 HTarget& GetMyIndexOwner(uint32_t book_id);
 HCollection& GetGroups(uint32_t book_id);
-// HServerException 501 for a group that is not his.
+// kErrorObjectMissing for a group that is not his.
 HTarget& GetGroup(uint32_t book_id, uint32_t group_id);
 
-// HServerException 10204 for a blank name. The first answers the group's id.
+// kErrorBlankText for a blank name. The first answers the group's id.
 uint32_t AddGroup(uint32_t book_id, const HString& name);
 void RenameGroup(uint32_t book_id, uint32_t group_id, const HString& name);
 // Its persons stay, and the list of persons no longer opens with it.
 void RemoveGroup(uint32_t book_id, uint32_t group_id);
 
 // Puts the person into that group and takes him out of the user's others; out of all for an id that
-// is none of them. HServerException 501 for an unknown person, HQXException 15101 for one whom the
-// user may not read.
+// is none of them. kErrorObjectMissing for an unknown person, kErrorCardNotReadable for one whom
+// the user may not read.
 void SetPersonGroup(uint32_t person_id, uint32_t group_id);
 
 }  // namespace AddressLogic

@@ -14,8 +14,8 @@ enum class Deletion : int32_t { kFinished = 0, kOutOfTime = 1 };
 inline constexpr int32_t kDeletionSeconds = 180;
 
 // Deletes the persons of a book, then its companies, until the time is up; the caller repeats the
-// request then. After everything, company codes are numbered from 1 again. HQXException 15120 for
-// an unknown book.
+// request then. After everything, company codes are numbered from 1 again. kErrorNoSuchBook for an
+// unknown book.
 //
 // Each batch of cards is committed with its files, and with all else that the request has changed:
 // every stored object dies, and other requests may write before the next batch.

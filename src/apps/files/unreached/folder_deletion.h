@@ -25,6 +25,6 @@ CabinetDeletionResult CabinetDeleteFolderContents(uint32_t folder_id, CabinetFol
                                                   int64_t deadline, int32_t& counter);
 
 // The same for a minute, with an entry in the operation log. True when something is left for a
-// later request. HQXException 14922 for a hidden or unknown folder, and for the root folder's whole
-// tree.
+// later request. kErrorCannotEmptyFolder for a hidden or unknown folder, and for the root folder's
+// whole tree.
 bool CabinetDeleteFolder(uint32_t folder_id, CabinetFolderDeletion what);

@@ -28,10 +28,11 @@ namespace HMailLogic {
 // From a form with "Mail", "MailServerID", "Name", "Password", "SMTPName", "SMTPPassword", "Leave",
 // "LeaveSpan" and "Suspend"; for the system's also with the fields of a server.
 //
-// HServerException 10201 for a name or password that is too long, 10204 for an account with a name
-// and no server, 501 for an unknown server; HMailException when a log-in fails.
+// kErrorBadValue for a name or password that is too long, kErrorBlankText for an account with a
+// name and no server, kErrorObjectMissing for an unknown server; HMailException when a log-in
+// fails.
 void SetAccountValues(HObject& account, const HProperties& form, mail::AccountKind kind);
-// HServerException 10201 unless mail that is left stays for 1 to 100 days.
+// kErrorBadValue unless mail that is left stays for 1 to 100 days.
 void SetLeave(HObject& account, const HProperties& form);
 
 // These two answer the new account's id; the second's is empty.
@@ -52,8 +53,8 @@ void SetDefaultSignature(uint32_t account_id, uint32_t signature_id);
 // User 0 is the logged-in one.
 HString GetPasswordMask(uint32_t user_id, uint32_t account_id);
 
-// The logged-in user's signatures, each with "Name" and "Data". HServerException 10204 for a name
-// that is no text, 501 for changing an unknown one.
+// The logged-in user's signatures, each with "Name" and "Data". kErrorBlankText for a name that is
+// no text, kErrorObjectMissing for changing an unknown one.
 uint32_t AddSignature(const HString& name, const HString& text);
 void ModifySignature(uint32_t signature_id, const HString& name, const HString& text);
 void RemoveSignature(uint32_t signature_id);

@@ -24,20 +24,20 @@ void StoreServerFields(HObject& server, const HProperties& form);
 
 namespace HMailLogic {
 
-// From such a form with "Name". HServerException 10204 for a name or host that is no text,
-// HQXException 14701 for a name that another server has, and the errors of the two checks.
+// From such a form with "Name". kErrorBlankText for a name or host that is no text,
+// kErrorServerNameTaken for a name that another server has, and the errors of the two checks.
 void SetMailServerValues(HObject& server, const HProperties& form);
 uint32_t AddMailServer(const HProperties& form);
-// HServerException 501 for an unknown server.
+// kErrorObjectMissing for an unknown server.
 void ModifyMailServer(uint32_t server_id, const HProperties& form);
 
 // Both greet a server without logging in, after a look at the blacklist; an empty host passes.
-// HMailException 1122 for an unknown host.
+// kErrorCheckUnknownHost for an unknown host.
 //
-// With POP before SMTP it only connects. HMailException 1111 when that fails, HServerException 101
+// With POP before SMTP it only connects. kErrorCheckCannotConnect when that fails, kErrorInternal
 // for any other failure.
 void CheckSmtpServer(const mailer::SmtpServer& server);
-// HMailException 1101 for any other failure.
+// kErrorPop3Check for any other failure.
 void CheckPop3Server(const mailer::Pop3Mailbox& mailbox);
 
 }  // namespace HMailLogic

@@ -32,7 +32,7 @@ class HMailHistoryList : public HObject, public HCollection, public HIterator {
   // Sorts the mails.
   HIterator* GetIterator() override;
   bool HasNext() override { return next_ < ids_.size(); }
-  // HServerException 501 after the last.
+  // kErrorObjectMissing after the last.
   HObject* Next() override;
 
  private:
@@ -59,7 +59,7 @@ bool AddHistoryEntry(const HString& address, HTarget& element);
 // all gone, which is removed then.
 HTarget* GetHistoryEntry(const HString& address, bool create);
 // The entry of that id; null when there is none, or when it had no mails and is removed now.
-// HServerException 501 for another object.
+// kErrorObjectMissing for another object.
 HTarget* RemoveEmptyHistoryEntry(uint32_t entry_id);
 // Removes every entry without mails.
 void CleanHistories();

@@ -10,7 +10,8 @@
 // What lies in the folders: received mail, sent mail and notes. The map "Elements" owns them all,
 // by their "CTime"; each is listed by exactly one folder, which counts those that are unread.
 //
-// HServerException 501 for an id that is none of the user's elements, 101 where a relation refuses.
+// kErrorObjectMissing for an id that is none of the user's elements, kErrorInternal where a
+// relation refuses.
 
 namespace mail {
 

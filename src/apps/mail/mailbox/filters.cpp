@@ -138,7 +138,7 @@ void ModifyFilter(uint32_t filter_id, const HProperties& form, uint32_t folder_i
 }
 
 void StoreFilter(HTarget& filter, const HProperties& form, uint32_t folder_id) {
-  StoreNamed(filter, form, ReadChangedRule(form, filter, kErrorTooManyFilterConditions));
+  StoreNamed(filter, form, ReadChangedRule(form, filter, kErrorTooManyConditions));
   filter.SetPropertyLong("Mail", 1);
   SetDestination(filter, form, folder_id);
 }

@@ -12,8 +12,8 @@ class HTarget;
 // first filter that holds, or to the inbox. Forwarding rules send copies on.
 //
 // A rule is stored from a form with "Name" and its conditions, and keeps nothing of what it was.
-// Folder 0 stands for a new folder of that name. HServerException 501 for an unknown id, 10204 for
-// a name that is no text.
+// Folder 0 stands for a new folder of that name. kErrorObjectMissing for an unknown id,
+// kErrorBlankText for a name that is no text.
 
 namespace mail {
 
@@ -39,7 +39,7 @@ HMyFolder& FindFilterFolder(HObject& mail);
 // Null for a rule without one, and for the trash while that is not in use.
 HMyFolder* GetFilterFolder(HTarget& rule);
 
-// HQXException 14608 for more than 1000 conditions, unless the filter had as many before.
+// kErrorTooManyConditions for more than 1000 conditions, unless the filter had as many before.
 uint32_t AddFilter(const HProperties& form, uint32_t folder_id);
 void ModifyFilter(uint32_t filter_id, const HProperties& form, uint32_t folder_id);
 void StoreFilter(HTarget& filter, const HProperties& form, uint32_t folder_id);
@@ -49,20 +49,22 @@ bool RemoveFilter(uint32_t filter_id);
 HTarget& GetPersonalSpamFilter();
 bool IsPersonalSpamFilterValid();
 // In a spam filter one condition is enough, and those without a field are dropped. The system's may
-// name any field of the header. The user's has the same limit as a filter: HQXException 14607.
+// name any field of the header. The user's has the same limit as a filter:
+// kErrorTooManySpamConditions.
 void StoreSystemSpamFilter(const HProperties& form);
 void StorePersonalSpamFilter(const HProperties& form, uint32_t folder_id);
 // The step that both share.
 void StoreSpamFilter(HTarget& filter, filters::Rule rule);
 // Does nothing for a sender without a whole address, which would catch the mail of others too.
 void AddSenderToSpamFilter(uint32_t element_id);
-// The same, and the mail moves to the filter's folder; HServerException 501 without one.
+// The same, and the mail moves to the filter's folder; kErrorObjectMissing without one.
 void MarkAsSpam(uint32_t element_id);
 // Removes the conditions of the user's spam filter that look for a part of this mail's "From".
 void RemoveSenderFromSpamFilter(HObject& mail);
 
-// The form also has "uidCount" with "uid0"…, and "addressCount" with "address0"…. HQXException
-// 14712 for more than 20 rules, 14713 for more than 1000 conditions.
+// The form also has "uidCount" with "uid0"…, and "addressCount" with "address0"….
+// kErrorTooManyForwardRules for more than 20 rules, kErrorTooManyForwardConditions for more than
+// 1000 conditions.
 HCollection& GetAutoForwardRules();
 uint32_t AddAutoForwardRule(const HProperties& form);
 void ModifyAutoForwardRule(uint32_t rule_id, const HProperties& form);

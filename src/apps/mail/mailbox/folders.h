@@ -9,7 +9,7 @@
 // The folders of the user of this moment. Five are special: they have no name and no parent, and
 // are made when they are first needed. His own lie below "Root" or any other folder.
 //
-// HServerException 501 for an id that is no folder of his.
+// kErrorObjectMissing for an id that is no folder of his.
 
 namespace mail {
 
@@ -35,7 +35,7 @@ inline constexpr Listing kByDeletion = {"Deletes", "DFolder", "DTime"};
 
 // Null as long as it has never held anything.
 HMyFolderRelation* FindListing(HTarget& folder, const Listing& listing);
-// HServerException 101 when the element is refused.
+// kErrorInternal when the element is refused.
 void AddToListing(HTarget& folder, const Listing& listing, HObject& element);
 
 // Null while it has not been needed.
@@ -62,7 +62,7 @@ inline HMyFolder& GetTrash() { return GetSpecialFolder(mail::kTrash); }
 HMyFolder& GetFolder(uint32_t id);
 
 // A folder as a request names it: by its id, by the name of a special one, or by nothing for the
-// inbox. Any other text is 0 and null, or with kStrict HServerException 501.
+// inbox. Any other text is 0 and null, or with kStrict kErrorObjectMissing.
 uint32_t ResolveFolderID(const HValue& value, mailer::Strictness strictness);
 HMyFolder* ResolveFolder(const HValue& value);
 
@@ -70,7 +70,7 @@ bool IsSpecialFolder(HObject& folder);
 // Whether the candidate is the folder itself or lies below it.
 bool IsSubFolderOf(uint32_t candidate_id, HMyFolder& folder);
 
-// A name must be text and not blank: HServerException 10204.
+// A name must be text and not blank: kErrorBlankText.
 //
 // Answers the id of a new folder, which is subscribed. Parent 0 is "Root".
 uint32_t CreateFolder(const HString& name, const HString& memo, uint32_t parent_id);

@@ -22,8 +22,8 @@ namespace HMailLogic {
 // Imports that file into a folder, as mail that the account has received and the user has read. The
 // file is gone afterwards, however it ends.
 //
-// HMailException 11301 while mail is being received, 11131 for a file without messages;
-// HQXException 14714 or 14706 when the mailbox is full.
+// kErrorBeingReceived while mail is being received, kErrorEmptyMailbox for a file without messages;
+// kErrorTooManyElements or kErrorMailboxFull when the mailbox is full.
 void ImportMbox(uint32_t account_id, HMyFolder& folder);
 // One message; answers the id of the mail. A lone LF becomes CR LF.
 uint32_t ImportMboxMessage(uint32_t account_id, HMyFolder& folder, std::string_view text);

@@ -22,13 +22,13 @@ namespace HMailLogic {
 // new note.
 uint32_t SaveNote(HCGIArgs& form, uint32_t note_id);
 
-// HServerException 101 for the folder "Root", 501 for an element that is no note; HQXException
-// 14714 when there is no room for another element.
+// kErrorInternal for the folder "Root", kErrorObjectMissing for an element that is no note;
+// kErrorTooManyElements when there is no room for another element.
 uint32_t CreateNote(HCGIArgs& form, uint32_t folder_id);
 void ModifyNote(uint32_t note_id, HCGIArgs& form, uint32_t folder_id);
 
-// Removes files as below, then moves the uploads "File" to the note. HQXException 14706 when the
-// mailbox is full, 14906 for a file above the limit for attached files.
+// Removes files as below, then moves the uploads "File" to the note. kErrorMailboxFull when the
+// mailbox is full, kErrorAttachmentTooLarge for a file above the limit for attached files.
 void AttachNoteFiles(HTarget& note, HCGIArgs& form);
 // Removes those of its files that the saved draft lists as "DeleteFileIDs".
 void RemoveNoteFiles(HTarget& note);

@@ -17,7 +17,7 @@ class HMyFolder;
 //   "Sort"           "Size" or "Modify" instead of the time of creation; "Reverse" for the
 //                    least first
 //
-// HServerException 501 for a folder that is not the user's.
+// kErrorObjectMissing for a folder that is not the user's.
 class HMailSearchCollection : public HFolderSearch {
  public:
   HValue GetProperty(const char* name) override;

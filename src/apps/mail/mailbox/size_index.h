@@ -38,7 +38,7 @@ HMailDWordRelation* FindSizeIndex(HTarget& folder);
 
 }  // namespace mail
 
-// HServerException 101 where the index refuses a change.
+// kErrorInternal where the index refuses a change.
 namespace HMailLogic {
 
 // The folder's index, built when it has none.

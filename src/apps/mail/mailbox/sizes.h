@@ -21,9 +21,9 @@ struct SendReceiveLimits {
   int32_t receive = 0;
 };
 
-// HQXException 14704 for a mail of more bytes than the send limit allows.
+// kErrorAboveSendLimit for a mail of more bytes than the send limit allows.
 void CheckSendLimit(int64_t bytes, int32_t limit_kilobytes);
-// HQXException 14706, with the limit in the request argument "UserLimit", for a mailbox above it.
+// kErrorMailboxFull, with the limit in the request argument "UserLimit", for a mailbox above it.
 void CheckUserLimit(int32_t limit_megabytes);
 
 }  // namespace mail
@@ -54,7 +54,7 @@ bool NormalizeTotalSize();
 // What the installation's settings allow at most for one mail, in kilobytes; 0 for any size.
 int32_t GetServerMailMaxSize();
 // The kind is "send" or "recv", in kilobytes, or "all" for every user's mailbox, in megabytes.
-// HQXException 14711 above that maximum.
+// kErrorAboveServerMaximum above that maximum.
 void SetMailLimit(const char* kind, int32_t limit);
 mail::SendReceiveLimits GetSendReceiveLimits();
 // Writes both as texts, "SendLimit" and "ReceiveLimit", for the error page.
@@ -68,7 +68,7 @@ void SetUserMailLimit(uint32_t user_id, int32_t limit);
 void ImportUserMailLimit(const HStringList& row);
 bool IsWithinUserLimit(int32_t limit_megabytes);
 
-// HQXException 14714 when the user has as many elements as the installation allows.
+// kErrorTooManyElements when the user has as many elements as the installation allows.
 void CheckElementLimit();
 
 }  // namespace HMailLogic

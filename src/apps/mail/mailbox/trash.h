@@ -24,13 +24,13 @@ namespace HMailLogic {
 bool CanUseTrash();
 // For how many days the trash keeps an element: 1 to 10.
 int32_t GetDusts();
-// From a form with "UseTrash" and "Dusts". HServerException 10201 for other days than those.
+// From a form with "UseTrash" and "Dusts". kErrorBadValue for other days than those.
 void SetTrashSettings(const HProperties& form);
 
 void MoveToTrash(uint32_t element_id);
 // For an element that lies in no folder.
 void PutIntoTrash(HTarget& element, uint32_t origin_id);
-// HServerException 101 for an element that is not in the trash.
+// kErrorInternal for an element that is not in the trash.
 void RestoreFromTrash(uint32_t element_id, uint32_t folder_id);
 
 // A missing element is no fault in any of these. As spam, the sender of a received mail joins the

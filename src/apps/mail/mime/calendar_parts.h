@@ -10,7 +10,7 @@
 namespace HMailLogic {
 
 // The reader of that part of one of the user's mails. It has no values when the part tells none.
-// HServerException 501 for anything but a calendar part of a received mail.
+// kErrorObjectMissing for anything but a calendar part of a received mail.
 HVCalendar ReadCalendarPart(uint32_t element_id, const HString& path);
 
 }  // namespace HMailLogic

@@ -21,7 +21,7 @@ HString GetForwardSubject(HObject& mail);
 HString ToRecipients(const HString& decoded_field);
 
 // Who gets a copy of a reply to all: everybody in "To" and "Cc" but the account that received the
-// mail. HServerException 501 when the logged-in user has no account at all.
+// mail. kErrorObjectMissing when the logged-in user has no account at all.
 HString ListReplyCc(HObject& mail);
 
 }  // namespace mail

@@ -37,7 +37,7 @@ int32_t GetAutoReceiveMinute();
 int32_t GetAutoReceiveSlot(int32_t minute, int32_t interval);
 
 // Opens the state file for this process alone; false when another keeps it for ten seconds.
-// HServerException 101 when its folder cannot be made.
+// kErrorInternal when its folder cannot be made.
 bool OpenAutoReceiveFile(HFile& file);
 // Nothing when it holds no time.
 std::optional<int32_t> ReadAutoReceiveTime(HFile& file);

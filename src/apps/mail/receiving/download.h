@@ -33,8 +33,8 @@ struct Download {
 // Fetches the new messages of an account into waiting files, as far as the budget of the run goes,
 // and deletes on the server what is not to stay there. It opens no store.
 //
-// Raises what OpenMailbox does; HMailException 1103 when the server fails later, or has no unique
-// ids where they are needed; HQXException 14715 when too many messages would stay there.
+// Raises what OpenMailbox does; kErrorReceiveFailed when the server fails later, or has no unique
+// ids where they are needed; kErrorTooManyOnServer when too many messages would stay there.
 Download DownloadMessages(const HQXAccountItem& account, const std::set<HString>& known_oversize,
                           HMailReceiveTotals& totals);
 

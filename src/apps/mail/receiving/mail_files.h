@@ -32,7 +32,7 @@ void SetNotificationReaderMaker(NotificationReaderMaker make);
 std::unique_ptr<NotificationReader> MakeNotificationReader();
 
 // Downloads a message into the temporary file, which becomes the final one once it is whole and on
-// the disk. HMailException 1103 when the server fails, HServerException 101 when the file does.
+// the disk. kErrorReceiveFailed when the server fails, kErrorInternal when the file does.
 void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString& final_path,
                            const HString& temporary_path);
 
@@ -48,7 +48,7 @@ struct ImportResult {
 // Makes a mail of the user's of a downloaded file, with the values of its header and of the further
 // fields that are named. A duplicate has the time, the Message-Id and the body of a stored mail:
 // its other fields tell which way it has come. In any case the file leaves its place with the
-// commit. HServerException 101 when it cannot be read.
+// commit. kErrorInternal when it cannot be read.
 ImportResult ImportReceivedMail(const HString& path, std::span<const HString> extra_fields,
                                 NotificationReader* reader);
 

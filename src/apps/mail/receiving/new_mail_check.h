@@ -22,7 +22,7 @@ enum class CheckWhen {
 namespace HMailLogic {
 
 // Answers the number, which it also stores as "NewMails". A server that cannot be asked adds
-// nothing. HMailException 11301 when a run of the user lasts longer than the wait.
+// nothing. kErrorBeingReceived when a run of the user lasts longer than the wait.
 int32_t CheckNewMails(mail::CheckWhen when, int32_t wait_seconds);
 
 // In seconds; 0 when there are no periodic checks.

@@ -47,10 +47,10 @@ namespace HMailLogic {
 void ReadErrorMailHeaders(CPOP3Client& client, int32_t position, HMailErrorData& message);
 
 // Deletes the messages of these entries on their servers, and then the entries. When no server has
-// any message, all entries go. HMailException 11301 while mail is being received.
+// any message, all entries go. kErrorBeingReceived while mail is being received.
 void DeleteErrorMails(std::span<const uint32_t> entry_ids);
-// That on one server; answers how many messages it had. HMailException 1104 when the log-in fails
-// for no better known reason, HQXException 14705 when the server does not list its messages.
+// That on one server; answers how many messages it had. kErrorServerDeleteFailed when the log-in
+// fails for no better known reason, kErrorNoListing when the server does not list its messages.
 int32_t DeleteServerMails(const HQXAccountItem& account, std::span<HMailErrorInfo> chosen);
 
 }  // namespace HMailLogic

@@ -15,7 +15,7 @@ namespace {
 
 HString GetPendingDirectory() {
   const HString directory = GetWorkPath("mail");
-  if (!CreateDirectoryPath(directory)) throw HQXException(kErrorNoDirectory);
+  if (!CreateDirectoryPath(directory)) throw HQXException(kErrorCannotCreateFolder);
   return directory;
 }
 

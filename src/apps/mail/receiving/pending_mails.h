@@ -28,7 +28,7 @@ namespace mail {
 // How many mails one run takes.
 inline constexpr int32_t kMostMailsInRun = 100;
 
-// Where a message is to wait. HQXException 14004 when the folder cannot be made.
+// Where a message is to wait. kErrorCannotCreateFolder when the folder cannot be made.
 HString GetPendingPath(uint32_t account_id, int32_t position);
 
 }  // namespace mail
@@ -40,7 +40,7 @@ namespace HMailLogic {
 void StoreReceivedMail(HMailReceiveContext& context, HMailReceiveTotals& totals,
                        const HString& path);
 
-// HServerException 101 when the folder cannot be read.
+// kErrorInternal when the folder cannot be read.
 //
 // True when all are stored; false when more were waiting than one run takes.
 bool StorePendingMails(HMailReceiveContext& context, HMailReceiveTotals& totals);

@@ -73,7 +73,7 @@ HString mail::ToStoredUid(const HString& uid) { return IsValidUtf8(uid) ? uid : 
 HString mail::GetWorkPath(const char* name) {
   HString directory;
   MakeDataPath(directory, kPersonal, RequireLoginId());
-  if (!CreateDirectoryPath(directory)) throw HQXException(kErrorNoDirectory);
+  if (!CreateDirectoryPath(directory)) throw HQXException(kErrorCannotCreateFolder);
   return directory + "/" + name;
 }
 

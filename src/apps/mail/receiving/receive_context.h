@@ -33,7 +33,7 @@ struct HQXAccountItem {
 };
 
 struct HMailReceiveContext {
-  // For the user of this moment. With kStrict an account without a server is HMailException 11101.
+  // For the user of this moment. With kStrict an account without a server is kErrorNoPop3Server.
   // Forgets the state of accounts that he no longer has.
   explicit HMailReceiveContext(mailer::Strictness strictness);
 
@@ -63,8 +63,8 @@ bool IsStateOf(HObject& state, const mailer::Pop3Mailbox& mailbox);
 // A server's unique id as it comes back from a store, which holds nothing but valid text.
 HString ToStoredUid(const HString& uid);
 
-// A file or folder of the user's that belongs to no stored object. HQXException 14004 when the
-// user's own folder cannot be made.
+// A file or folder of the user's that belongs to no stored object. kErrorCannotCreateFolder when
+// the user's own folder cannot be made.
 HString GetWorkPath(const char* name);
 
 // Opens a file for this process alone, and makes it when it is missing. False when another keeps it
@@ -75,7 +75,7 @@ bool OpenExclusively(HFile& file, const HString& path, int32_t wait_seconds);
 // answer is the error's code; else 0.
 int32_t Attempt(const std::function<void()>& work);
 
-// Logs in and answers how many messages there are. HMailException 1124 for a server on the
+// Logs in and answers how many messages there are. kErrorPop3Blacklisted for a server on the
 // blacklist, and for a failure that of ThrowPop3Error with `other_code`.
 int32_t OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code);
 
@@ -85,15 +85,15 @@ namespace HMailLogic {
 
 // The accounts of the user of this moment that can be received, in his order.
 std::vector<HQXAccountItem> LoadReceiveAccounts(mailer::Strictness strictness);
-// Nothing for an account without a log-in name. Without a POP3 server: nothing, or HMailException
-// 11101.
+// Nothing for an account without a log-in name. Without a POP3 server: nothing, or
+// kErrorNoPop3Server.
 std::optional<HQXAccountItem> GetPop3Settings(HObject& account, mailer::Strictness strictness);
 
 // What the personal store keeps about an account; made when it is missing.
 HTarget& GetAccountState(uint32_t account_id);
 
 // Keeps all others from receiving for this user, as long as the file is open. Whoever waits commits
-// and closes his stores first. HMailException 11301 when another keeps it.
+// and closes his stores first. kErrorBeingReceived when another keeps it.
 [[nodiscard]] HFile LockReceive(int32_t wait_seconds);
 
 // Commits and closes all stores; each opens again at its next use.

@@ -13,11 +13,11 @@ namespace HMailLogic {
 // Appends the ids of the new mails that are no spam, each once it is committed. It leaves
 // "NewMails" and "NotifyMails", and the list of the messages that are too large.
 //
-// HQXException 14707 without the module, HServerException 403 when the personal store is only read,
-// HMailException 11301 when another run of the user lasts ten seconds more, 11101 for an account
-// without a server. The failure of an account leaves its address in the request argument
-// "MailAddress": HQXException 14706 or 14714 for a full mailbox, HServerException 103 for a full
-// disk, and those of DownloadMessages.
+// kErrorNoMailModule without the module, kErrorCannotCommit when the personal store is only read,
+// kErrorBeingReceived when another run of the user lasts ten seconds more, kErrorNoPop3Server for
+// an account without a server. The failure of an account leaves its address in the request argument
+// "MailAddress": kErrorMailboxFull or kErrorTooManyElements for a full mailbox, kErrorDiskFull for
+// a full disk, and those of DownloadMessages.
 void ReceiveMail(std::vector<uint32_t>& filed);
 
 }  // namespace HMailLogic

@@ -34,7 +34,7 @@ namespace HMailLogic {
 // the end of the list.
 uint32_t SaveUploadFile(std::string_view bytes, const HString& name);
 uint32_t SaveSentFile(HCollection& list, std::string_view bytes, const HString& name);
-// The size of an entry's file; HServerException 10302 when there is none.
+// The size of an entry's file; kErrorFileMissing when there is none.
 int64_t StatUploadFile(uint32_t entry_id);
 
 // Makes uploads of the attachments of a received mail, and answers their ids as the list Personal

@@ -37,7 +37,8 @@ namespace HMailLogic {
 
 // Into the request draft (HQXDataSystem::GetRequestDraft), with the three lists of ids; the uploads
 // as "FileIDs". With "EditMode", "Data" is HTML: it is kept as "HtmlData", and as plain text.
-// HServerException 10102 when nobody is logged in, 501 for a request that names no draft.
+// kErrorNobodyLoggedIn when nobody is logged in, kErrorObjectMissing for a request that names no
+// draft.
 //
 // "SaveData" keeps nothing of before, and the quote only in a "Mode" that has one.
 void SaveComposeDraft(HCGIArgs& form);

@@ -30,12 +30,12 @@ struct ForwardContext {
 namespace HMailLogic {
 
 // Forwards these mails of the user, and commits each by itself. One that fails is a line in
-// "errorlog.txt", and is not tried again. HServerException 101 for an unknown user.
+// "errorlog.txt", and is not tried again. kErrorInternal for an unknown user.
 void ForwardReceivedMails(uint32_t user_id, std::span<const uint32_t> mail_ids);
 
 mail::ForwardContext LoadForwardSettings();
 // Those that are not suspended. One without a server or an address is passed over, or with kStrict
-// raises HMailException 11111 or HQXException 14702.
+// raises kErrorNoSmtpServer or kErrorNoSender.
 std::vector<HQXSendAccountItem> LoadSendAccounts(mailer::Strictness strictness);
 // Does nothing when no rule gives a recipient. Raises what SendAndStoreMail does.
 void ForwardMail(const mail::ForwardContext& context, HMail& mail);

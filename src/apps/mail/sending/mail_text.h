@@ -42,7 +42,7 @@ HString AppendSignature(const mail::MailText& body, const HString& signature, in
 // an HTML mail is HTML, made harmless.
 mail::MailText BuildQuote(HObject& mail);
 
-// A list of addresses as HTML, one on each line. HServerException 10102 when nobody is logged in.
+// A list of addresses as HTML, one on each line. kErrorNobodyLoggedIn when nobody is logged in.
 HString FormatAddressListHtml(std::string_view list);
 
 }  // namespace HMailLogic

@@ -71,24 +71,24 @@ namespace HMailLogic {
 // "MailIconOID" with "MailIconType", and any number of "File" and of "AttachedFileIDs". Shared
 // files that he may not read, or that "DeleteFileIDs" names, are left out.
 //
-// HQXException 14707 without the module, HServerException 501 for an unknown account or signature,
-// HMailException 11111 for an account without a server; and those below.
+// kErrorNoMailModule without the module, kErrorObjectMissing for an unknown account or signature,
+// kErrorNoSmtpServer for an account without a server; and those below.
 uint32_t SendMail(HCGIArgs& form);
 
 // Commits what the request has done before; from then on it only reads the main store.
 //
-// HQXException 14702 without a sender, 14703 without a recipient or for one that is no address,
-// 14704 above the send limit, 14706 or 14714 for a full mailbox. HServerException 501 for an
-// unknown forwarded mail or to-do, 10302 for a file that is gone. The HMailException
-// of the servers.
+// kErrorNoSender without a sender, kErrorNoRecipient without a recipient or for one that is no
+// address, kErrorAboveSendLimit above the send limit, kErrorMailboxFull or kErrorTooManyElements
+// for a full mailbox. kErrorObjectMissing for an unknown forwarded mail or to-do, kErrorFileMissing
+// for a file that is gone. The HMailException of the servers.
 uint32_t SendAndStoreMail(const mail::Sender& sender, const mail::Letter& letter);
 
 // Whether this page has sent what its user has written. If it fails afterwards, as on a full disk,
 // it must not lead him to send the mail again.
 bool HasMailLeft();
 
-// '"Title" <address>' of the account, with the user's name where it has no title. HQXException
-// 14702 without an address.
+// '"Title" <address>' of the account, with the user's name where it has no title. kErrorNoSender
+// without an address.
 HString BuildFromAddress(HObject& account);
 
 // The user's name and address, and those of his company, as a vCard.

@@ -7,10 +7,10 @@
 // system's own account where the settings allow that, and else from his first account.
 //
 // They are sent at once, so the request commits and closes its stores before each. An error ends
-// the round, and those before it have their mail: HServerException 10102 when nobody is logged in,
-// 501 for an unknown user or one without settings for phones, HQXException 14707 without any way to
-// send, HSmartException 16505 for a user without that address, HMailException 11111 without a
-// sender, and the errors of sending.
+// the round, and those before it have their mail: kErrorNobodyLoggedIn when nobody is logged in,
+// kErrorObjectMissing for an unknown user or one without settings for phones, kErrorNoMailModule
+// without any way to send, kErrorNoPhoneAddress for a user without that address, kErrorNoSmtpServer
+// without a sender, and the errors of sending.
 namespace mailer {
 
 // The settings file of the client application, with instructions. Nothing is sent when the request

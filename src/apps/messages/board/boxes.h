@@ -11,14 +11,14 @@
 // "Access" record, if it has one, says who may read, follow and post. Being a member is no right:
 // it only decides who is told of news.
 
-// The box to post into. A group's and "BroadCast" are made at their first use; HQXException 14814
-// for a category that is not in force.
+// The box to post into. A group's and "BroadCast" are made at their first use; kErrorUnknownBox for
+// a category that is not in force.
 HTarget& GetOrCreateBulletinBox(uint32_t group_id, uint32_t category_id);
 // Null for a box that is not there. It also finds a category that is no longer in force.
 HTarget* FindBulletinBox(uint32_t group_id, uint32_t category_id);
 
 bool IsExistingGroup(uint32_t group_id);
-// Whether the visitor may not read the entry's box. HServerException 501 for an entry without one.
+// Whether the visitor may not read the entry's box. kErrorObjectMissing for an entry without one.
 bool IsBulletinBoxReadDenied(HObject& entry);
 // Whether entries are left in the box of a group that is gone, or of a category out of force.
 bool HasOrphanedBulletinBoxes();
@@ -37,9 +37,9 @@ inline constexpr TimeIndex kBoxEntries{"Messages", key::kBox};
 
 // The root of the store "Forum".
 HTarget& GetBoard();
-// HServerException 501 for an entry without a box.
+// kErrorObjectMissing for an entry without a box.
 HTarget& GetEntryBox(HObject& entry);
-// User 0 is the visitor of this request. HServerException 405 for a record of another class.
+// User 0 is the visitor of this request. kErrorStoreUnavailable for a record of another class.
 bool IsBoxDenied(HObject& box, AccessLevel level, uint32_t user_id = 0);
 bool IsOrphanedBox(HObject& box);
 FileTarget GetBoxFileTarget(HObject& box);

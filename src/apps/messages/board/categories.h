@@ -24,15 +24,15 @@ class HMessageCategoryMap : public HTreeSet {
 // The categories in force, in the order in which they are shown; null before the first.
 HCollection* GetBulletinCategoryList();
 bool IsListedBulletinCategory(uint32_t category_id);
-// HQXException 14805 for id 0, 14814 for a category that is not in force.
+// kErrorNoBoxChosen for id 0, kErrorUnknownBox for a category that is not in force.
 HTarget& GetBulletinCategory(uint32_t category_id);
 
 // The members are every "UID" of the form: the ids of groups and users, and 0 for everybody.
 HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form);
 void SetBulletinCategoryMembers(HTarget& category, const MessageForm& form);
-// Takes "Name" and the members anew. HServerException 10204 for an empty name.
+// Takes "Name" and the members anew. kErrorBlankText for an empty name.
 void UpdateBulletinCategory(uint32_t category_id, const MessageForm& form);
-// Takes it out of force. HQXException 14814 for an unknown one.
+// Takes it out of force. kErrorUnknownBox for an unknown one.
 void DeleteBulletinCategory(uint32_t category_id);
 
 // Whether the user is a member of a category in force, himself or through a group.

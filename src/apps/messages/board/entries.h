@@ -8,8 +8,8 @@
 
 // Writing to the board. boxes.h tells how a box is named, writing.h the fields of the form.
 
-// Posts an entry as the login user and answers its id. HServerException 10103 in a box where he may
-// not post, HQXException 14835 on a full board, and the errors of its term.
+// Posts an entry as the login user and answers its id. kErrorNoRight in a box where he may not
+// post, kErrorBoardFull on a full board, and the errors of its term.
 uint32_t PostBulletinMessage(const MessageForm& form, uint32_t group_id, uint32_t category_id);
 
 // Posts one line of an import into the box that the form's "GID" and "CID" name. Its fields are the
@@ -19,11 +19,11 @@ uint32_t PostBulletinMessage(const MessageForm& form, uint32_t group_id, uint32_
 int32_t ImportBulletinMessage(const MessageForm& form, std::span<const HString> fields);
 
 // Takes the texts, the settings for simple replies, the attachments and the term anew.
-// HQXException 14824 on a board that allows no editing, 14823 unless the login user has written the
-// entry and may still post in its box.
+// kErrorEditingForbidden on a board that allows no editing, kErrorMayNotEditEntry unless the login
+// user has written the entry and may still post in its box.
 uint32_t EditBulletinMessage(const MessageForm& form, uint32_t entry_id);
 
-// Moves entries with their files into another box. HServerException 501 for one that is not there.
+// Moves entries with their files into another box. kErrorObjectMissing for one that is not there.
 void MoveBulletinMessage(uint32_t entry_id, uint32_t group_id, uint32_t category_id,
                          MessageActor actor = MessageActor::kUser);
 void MoveBulletinMessages(std::span<const uint32_t> entry_ids, uint32_t group_id,
@@ -32,7 +32,7 @@ void MoveBulletinMessages(std::span<const uint32_t> entry_ids, uint32_t group_id
 namespace messages {
 
 // Posts into the box that the form names: "GID" is a group, or "g" for none, and "CID" a category.
-// HQXException 14805 without "GID", 14814 for a box that does not exist.
+// kErrorNoBoxChosen without "GID", kErrorUnknownBox for a box that does not exist.
 uint32_t PostToChosenBox(const MessageForm& form);
 
 }  // namespace messages

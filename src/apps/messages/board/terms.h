@@ -23,12 +23,13 @@ bool GetPublishDateTime(HObject& entry, int32_t& time_stamp);
 // Whether the publishing time must lie ahead: always, or only for an entry that is still waiting.
 enum class TermCheck { kAlways, kWhileWaiting };
 
-// The unset value when no date is filled in. Checked, it raises 14825 for a moment that does not
-// exist, 14827 for a day and 14828 for a time that has passed.
+// The unset value when no date is filled in. Checked, it raises kErrorBadPublishDate for a moment
+// that does not exist, kErrorPublishDatePast for a day and kErrorPublishTimePast for a time that
+// has passed.
 HDateTime ReadPublishDateTime(const MessageForm& form, TermCheck check);
-// The same, always checked: 14826, 14829 and 14830.
+// The same, always checked: kErrorBadFinishDate, kErrorFinishDatePast and kErrorFinishTimePast.
 HDateTime ReadFinishDateTime(const MessageForm& form);
-// Replaces the entry's term by the form's. 14831 when it would end before it begins.
+// Replaces the entry's term by the form's. kErrorTermReversed when it would end before it begins.
 void SetBulletinTerm(HObject& entry, const MessageForm& form, TermCheck check);
 
 namespace messages {

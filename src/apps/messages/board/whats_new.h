@@ -7,7 +7,7 @@
 // The lists of the board. An entry stands in its box's and in the whole board's under the time of
 // its latest change; one that is waiting, under the time at which it will appear. The board also
 // lists all entries by the number of their latest update, and the waiting ones by themselves. A
-// list that refuses an entry is HServerException 101.
+// list that refuses an entry is kErrorInternal.
 
 namespace messages {
 
@@ -29,12 +29,12 @@ void RefileWaitingEntry(HTarget& entry);
 // Takes those out of the list whose time has passed.
 void ReleaseDueWaitingEntries();
 
-// HQXException 14835 when the board holds as many entries as the installation allows.
+// kErrorBoardFull when the board holds as many entries as the installation allows.
 void CheckBulletinLimit();
 
 // Which entries of the board's list count.
 struct BulletinSelection {
-  // Only those that the login user may read; HServerException 10102 without one.
+  // Only those that the login user may read; kErrorNobodyLoggedIn without one.
   bool readable_only = false;
   bool orphans_only = false;
   bool publishing_only = false;

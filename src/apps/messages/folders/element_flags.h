@@ -18,7 +18,7 @@ void MarkFolderElementUnread(HObject& element);
 bool IsFolderElementOut(HObject& element);
 void SetFolderElementOut(HObject& element, bool is_out);
 
-// HServerException 501 for an unknown element, HQXException 14818 for a user who was dropped.
+// kErrorObjectMissing for an unknown element, kErrorFormerReceiver for a user who was dropped.
 void SubscribeFolderElement(uint32_t id);
 void UnsubscribeFolderElement(uint32_t id);
 // Whether the element lies in a subscribed folder, and he has not stopped the news of this copy, or

@@ -9,7 +9,7 @@
 
 // What lies in the login user's folders: copies of messages, and memos. An element is owned by the
 // map of all elements, under its "CTime", and is linked to the two lists of one folder. A list that
-// refuses it is HServerException 101.
+// refuses it is kErrorInternal.
 
 namespace messages {
 
@@ -36,7 +36,7 @@ HTarget& CreateFolderElement(ElementType type, const HValue& created, const HVal
 void DescribeElement(HObject& element, ElementType type, const HValue& created,
                      const HValue& modified);
 
-// Null, or HServerException 501, for the id of anything that is not among his elements.
+// Null, or kErrorObjectMissing, for the id of anything that is not among his elements.
 HTarget* FindFolderElement(uint32_t id);
 HTarget& GetFolderElement(uint32_t id);
 

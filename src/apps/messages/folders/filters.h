@@ -27,10 +27,10 @@ bool MatchFilterConditions(HObject& element, HObject& filter);
 bool MatchLegacyFilter(HObject& element, HObject& filter);
 
 // Replaces a filter by the form's, whose fields have the stored names. Folder 0 is a new one with
-// the filter's name. HServerException 10204 for a blank name; HQXException 14606 for the trash, and
-// 14608 when the conditions grow beyond 1000.
+// the filter's name. kErrorBlankText for a blank name; kErrorFilterIntoTrash for the trash, and
+// kErrorTooManyConditions when the conditions grow beyond 1000.
 void SaveFilter(HTarget& filter, const MessageForm& form, uint32_t folder_id);
 uint32_t AddFilter(const MessageForm& form, uint32_t folder_id);
-// HServerException 501 for an unknown filter.
+// kErrorObjectMissing for an unknown filter.
 void ModifyFilter(uint32_t filter_id, const MessageForm& form, uint32_t folder_id);
 bool RemoveFilter(uint32_t filter_id);

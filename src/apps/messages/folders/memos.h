@@ -17,16 +17,16 @@ struct MemoText {
   HString html_data{};
 };
 
-// Answers the new element's id. HServerException 10204 without a subject, 501 for an unknown
-// folder, 101 for the root.
+// Answers the new element's id. kErrorBlankText without a subject, kErrorObjectMissing for an
+// unknown folder, kErrorInternal for the root.
 uint32_t AddMemo(const MemoText& text, uint32_t folder_id);
-// HServerException 501 for an element that is no memo.
+// kErrorObjectMissing for an element that is no memo.
 void ModifyMemo(uint32_t id, const MemoText& text);
 // The same from a form's "Subject", "Data" and "HtmlData", with its draft files.
 uint32_t AddMemoFromRequest(const MessageForm& form, uint32_t folder_id);
 void ModifyMemoFromRequest(uint32_t id, const MessageForm& form);
-// HQXException 14601 when his memos take more than their limit already, 14906 for a file that is
-// too large.
+// kErrorMemoSpaceUsedUp when his memos take more than their limit already, kErrorAttachmentTooLarge
+// for a file that is too large.
 void AttachMemoFiles(HTarget& memo, const MessageForm& form);
 inline bool IsUploadTooLarge(std::span<const uint32_t> draft_ids, int64_t limit) {
   return DraftFilesExceedLimit(draft_ids, limit);

@@ -15,10 +15,10 @@
 // The trash is used unless he has switched it off, and keeps elements for 1 to 10 days, 5 at first.
 bool IsPersonalTrashUsed();
 int32_t GetPersonalTrashDays();
-// From the form's "UseTrash" and "Dusts". HServerException 10201 for another number of days.
+// From the form's "UseTrash" and "Dusts". kErrorBadValue for another number of days.
 void SetPersonalTrashSettings(const MessageForm& form);
 
-// False when it lies there already. HServerException 501 for an unknown element or folder.
+// False when it lies there already. kErrorObjectMissing for an unknown element or folder.
 bool MoveFolderElement(uint32_t id, HObject& folder);
 void MoveFolderElements(std::span<const uint32_t> ids, uint32_t folder_id);
 

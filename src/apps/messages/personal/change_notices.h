@@ -25,7 +25,7 @@ class HVector;
 HVector& GetMessageUserList(uint32_t user_id, const char* name);
 HRecord& GetDeletedMessageRecord(HObject& user_entry);
 
-// To the sender and the receivers. HServerException 501 for a message without "UIDs".
+// To the sender and the receivers. kErrorObjectMissing for a message without "UIDs".
 void PostMessageChangeNotices(HObject& message);
 void PostMessageDeleteNotices(HObject& message);
 // Their steps for one user. Somebody without an entry is told nothing, and somebody who is no user
@@ -48,7 +48,7 @@ void PostMembershipNotice(HObject& message, uint32_t user_id, const MembershipNo
 }  // namespace messages
 
 // Applies all of the login user's notices to his folders; without any it changes nothing.
-// HServerException 10102 when nobody is logged in.
+// kErrorNobodyLoggedIn when nobody is logged in.
 enum class StoreAfterUse { kStaysOpen, kClosed };
 void ReceiveStoredMessages(StoreAfterUse store = StoreAfterUse::kStaysOpen);
 

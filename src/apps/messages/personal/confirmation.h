@@ -18,7 +18,7 @@ bool HasUserReadMessage(HObject& message, uint32_t user_id);
 int32_t GetMessageReaderCount(HObject& message);
 
 // The list of readers as the login user may see it: once he is dropped, as it was then.
-// HServerException 501 for a message that is not there.
+// kErrorObjectMissing for a message that is not there.
 HMessageStatusFileManager& GetMessageReadStatus(const MessageAddress& address);
 
 // The login user confirms the message that this element of his is a copy of. Nothing happens for

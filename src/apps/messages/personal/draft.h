@@ -19,7 +19,7 @@ void ClearDraft();
 //   "R"    addresses the receivers of the message "DBID", "MID"
 //   "RM"   the same for the message of the user's element "EID"
 //
-// HServerException 10103 for a message in which he takes no part.
+// kErrorNoRight for a message in which he takes no part.
 void UpdateDraft(const MessageForm& form);
 
 std::vector<uint32_t> GetDraftReceivers();

@@ -16,7 +16,7 @@ enum class MessageEvent { kCreate, kModify, kFollow, kDelete, kAdd, kOut, kEnd }
 
 // Alerts these users; without any, the receivers who are still users and, except for a new message,
 // the sender. A deletion also reaches those who were dropped. False when there is nobody.
-// HServerException 101 for a message without "UIDs".
+// kErrorInternal for a message without "UIDs".
 bool PostMessageAlerts(MessageEvent event, HObject& message,
                        std::span<const uint32_t> user_ids = {});
 

@@ -19,8 +19,8 @@ bool IsOutReceiver(HObject& message, uint32_t user_id);
 bool IsFormerReceiver(const MessageAddress& address, uint32_t user_id);
 
 // Asks whether the login user may follow and reply, delete a follow, or confirm. A stranger gets
-// HServerException 10103. Whoever was dropped or has deleted the message gets HQXException 14802,
-// HQXException 14809, or a thrown 0. HServerException 101 for a message without "UIDs".
+// kErrorNoRight. Whoever was dropped or has deleted the message gets kErrorMayNotFollow,
+// kErrorMayNotDeleteFollow, or a thrown 0. kErrorInternal for a message without "UIDs".
 enum class ReceiverOperation { kWrite, kDelete, kConfirm };
 void CheckReceiverOperation(HObject& message, ReceiverOperation operation);
 
@@ -33,7 +33,7 @@ bool CanEditMessage(HObject& message, uint32_t user_id,
 // Notes what the login user has done with the last of his copies that was elsewhere.
 enum class MessageRemoval { kRestored, kTrashed, kForGood };
 void MarkMessageDeleted(HObject& message, const HValue& time, MessageRemoval removal);
-// Whether nobody is left who has a copy. HServerException 501 for a message without "UIDs".
+// Whether nobody is left who has a copy. kErrorObjectMissing for a message without "UIDs".
 bool AllParticipantsRemoved(HObject& message);
 
 // Whom a list names for the login user: the first receiver who is somebody else and still a user,

@@ -64,7 +64,7 @@ class HMessageStatusFileManager : public HStatusFileManager, public HCollection,
   // The receivers who have read, and the sender if he has. For the loaded message, the rows that
   // have a time.
   int32_t CountReaders(HObject& message);
-  // False for a message that asks for no confirmation; HServerException 101 without "UIDs".
+  // False for a message that asks for no confirmation; kErrorInternal without "UIDs".
   bool LoadReaders(HObject& message);
 
   // These add to a path. False for a message of no known store, and for a time that is none.

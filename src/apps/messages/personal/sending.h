@@ -8,8 +8,9 @@
 
 // Sending and editing personal messages as the login user. writing.h tells the fields of the form.
 
-// Sends a message, with the form's enquete, and files the sender's copy in "Sent". HQXException
-// 14801 when none of the receivers is a user, 14834 when the installation holds too many messages.
+// Sends a message, with the form's enquete, and files the sender's copy in "Sent". kErrorNoReceiver
+// when none of the receivers is a user, kErrorTooManyMessages when the installation holds too many
+// messages.
 MessageAddress CreatePrivateMessage(const MessageForm& form,
                                     std::span<const uint32_t> receiver_ids);
 // The same into the store "Message".
@@ -17,7 +18,7 @@ MessageAddress SendStoredMessage(const MessageForm& form, std::span<const uint32
 
 // Takes the texts, the settings for simple replies and the enquete anew, removes the attachments
 // that the form names and adds its drafts. Only the sender decides on "EditableByReceivers".
-// HQXException 14817 without CanEditMessage. Nobody is told.
+// kErrorMayNotEditMessage without CanEditMessage. Nobody is told.
 void EditMessageContents(HTarget& message, const MessageForm& form);
 
 namespace messages {

@@ -110,7 +110,7 @@ void HAlertManager::AddFile(const HUniversalFileItem& item) {
     const HString directory = item.GetDirectoryPath(user_id);
     if (CreateDirectoryPath(directory)) continue;
     HCGIArgs::GetInstance().SetValue("FailedToCreateName", directory);
-    throw HQXException(notify::kErrorCannotCreateSpool);
+    throw HQXException(kErrorCannotCreateFolder);
   }
   to_write_.push_back(item);
 }

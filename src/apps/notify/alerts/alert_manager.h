@@ -59,7 +59,7 @@ class HUniversalFileItem {
 // waits for nothing else.
 class HAlertManager : public HObject {
  public:
-  // The recipients' folders are made at once: HQXException 14004 when one cannot be.
+  // The recipients' folders are made at once: kErrorCannotCreateFolder when one cannot be.
   void AddFile(const HUniversalFileItem& item);
   // The item's content is the whole file as it was read. One that has other bytes by then stays.
   void AddFileToRemove(const HUniversalFileItem& item) { to_remove_.push_back(item); }

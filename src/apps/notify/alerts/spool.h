@@ -38,7 +38,7 @@ enum class AlertSubtype : int32_t { kNone = 0, kFollow = 1, kAdd = 2, kOut = 3, 
 
 // Posts an alert to these users, each once; the files are written after the commit. False, and
 // nothing posted, without users, an item id or an application's name, and for an unknown event.
-// HQXException 14004 when a user's folder cannot be made.
+// kErrorCannotCreateFolder when a user's folder cannot be made.
 bool WriteAlertSpoolFile(AlertEvent event, AlertSubtype subtype, const HInternalAlertData& alert,
                          std::span<const uint32_t> users);
 
@@ -55,7 +55,7 @@ bool WriteExternalNotifyDeleteSpool(const HString& unique_id, const HString& app
 // One that cannot be handled is logged and waits for an hour; the others are taken in.
 //
 // It marks "Personal" for writing, and takes nothing when that store can only be read. Without
-// files it changes nothing. HServerException 10102 when nobody is logged in.
+// files it changes nothing. kErrorNobodyLoggedIn when nobody is logged in.
 void ReadNotifySpool(const HString& application = {});
 
 // Whether it is one of those five names, in any case.

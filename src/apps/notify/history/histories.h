@@ -12,7 +12,7 @@
 //   Notice    the items that were news when he opened them, one entry for each item
 //   Mention   the notifications that he has read, one entry for each of them
 //
-// Both are made when they are missing. HServerException 10102 when nobody is logged in.
+// Both are made when they are missing. kErrorNobodyLoggedIn when nobody is logged in.
 
 // The list of that name. Any other name than "Notice" gives a plain one.
 HContainerList& GetHistoryList(const HString& name);

@@ -8,7 +8,7 @@
 // second list until it is used again. The oldest entry is the head.
 //
 // Neither the bound, which is the property "Limit", nor that second list is stored with it. Whoever
-// opens the list sets them. Steps that fail raise HServerException 501 or 502.
+// opens the list sets them. Steps that fail raise kErrorObjectMissing or kErrorCannotMakeObject.
 class HRecycleList : public HContainerList {
  public:
   static constexpr char kClassName[] = "RecycleList";
@@ -20,7 +20,7 @@ class HRecycleList : public HContainerList {
   // Sends removed entries to the owner's "RemovedList", which is made when it is missing. False
   // when that child is no plain list.
   bool OpenRemovedList(HObject& owner);
-  // With such a list, an id that is not here raises 501.
+  // With such a list, an id that is not here raises kErrorObjectMissing.
   bool RemoveByOID(uint32_t oid) override;
 
   // Removes the oldest entries until one more fits. False when there was nothing to do.

@@ -35,7 +35,7 @@ struct ExternalNotifyData {
 };
 
 // Keeps it for the user of this moment and answers the entry's id. It replaces an older one about
-// the same item, and leaves one that is not older as it is. HServerException 502 when it names no
+// the same item, and leaves one that is not older as it is. kErrorCannotMakeObject when it names no
 // application, or neither a unique id nor a link.
 uint32_t StoreExternalNotify(const ExternalNotifyData& data);
 
@@ -52,7 +52,7 @@ struct NotifyKeyParts {
 };
 NotifyKeyParts GetNotifyKeyParts(HObject& entry);
 
-// Keeps the entry for later use. HServerException 101 when it is not in use.
+// Keeps the entry for later use. kErrorInternal when it is not in use.
 void RemoveExternalNotify(HTarget& entry);
 // While the user has 1000 or more, removes up to ten that are older than his days to keep them, and
 // answers how many. It does so at most once in five minutes.

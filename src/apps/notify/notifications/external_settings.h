@@ -14,12 +14,12 @@ class HObject;
 bool IsExternalNotifyAllowed();
 
 // The links that such mail may carry begin with a protocol, "http://" or "https://", and a domain.
-// HServerException 10204 for an empty domain, HQXException 15201 for a pair that another entry has
-// in any case of its letters.
+// kErrorBlankText for an empty domain, kErrorDomainExists for a pair that another entry has in any
+// case of its letters.
 //
 // Answers the new entry's id.
 uint32_t AddAllowDomain(const HString& protocol, const HString& domain);
-// HServerException 501 when there is no such entry.
+// kErrorObjectMissing when there is no such entry.
 void ModifyAllowDomain(uint32_t id, const HString& protocol, const HString& domain);
 void RemoveAllowDomain(uint32_t id);
 // Protocol and domain as one text.

@@ -33,7 +33,7 @@
 //   phone memo  "MID"
 //   workflow    "WID", "CurrentTitleID", "CurrentType"
 
-// These are made when they are missing. HServerException 501 when nobody is logged in.
+// These are made when they are missing. kErrorObjectMissing when nobody is logged in.
 HTarget& GetMentionObject();
 HContainerList& GetNotificationList();
 HContainerList& GetOldNotificationList();
@@ -57,9 +57,9 @@ HObject* GetNotificationsOfLibrary(uint32_t library);
 bool RegisterNotificationWithLibrary(uint32_t library, HObject& entry);
 
 // An empty entry at the end of the list: the one removed last, or else a new one.
-// HServerException 502 when there can be none.
+// kErrorCannotMakeObject when there can be none.
 HTarget& TakeNotificationEntry(HContainerList& list);
-// Empties an entry and keeps it for later. HServerException 501 when the list does not have it.
+// Empties an entry and keeps it for later. kErrorObjectMissing when the list does not have it.
 void RemoveNotification(HContainerList& list, uint32_t id);
 // Removes those of a workflow that has left the user's hands. They enter no history.
 void RemoveWorkflowNotifications(uint32_t workflow);

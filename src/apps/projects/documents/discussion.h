@@ -12,7 +12,7 @@ namespace projects {
 inline constexpr comments::ThreadKind kDocumentThreads{kFileArea, "Document", "HProjectLogic"};
 
 HString MakeAlertKey(uint32_t project_id, uint32_t document_id);
-// HServerException 501 for a missing document.
+// kErrorObjectMissing for a missing document.
 comments::Thread GetThread(uint32_t project_id, uint32_t document_id);
 
 }  // namespace projects
@@ -26,8 +26,8 @@ void DeleteComment(uint32_t project_id, uint32_t document_id, uint32_t comment_i
 // Whether the comment is there, and the login user may read it.
 bool ExistsDocumentComment(uint32_t project_id, uint32_t document_id, uint32_t comment_id);
 
-// To a comment, or with id 0 to the document; false when that is missing. HQXException 16206
-// without the right to modify the project, 16207 when it is finished.
+// To a comment, or with id 0 to the document; false when that is missing. kErrorNotPermitted
+// without the right to modify the project, kErrorProjectFinished when it is finished.
 bool SimpleReply(uint32_t project_id, uint32_t document_id, uint32_t comment_id,
                  const HString& kind, ReplyAction action);
 

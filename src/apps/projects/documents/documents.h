@@ -9,7 +9,7 @@ class HProject;
 
 // A document hangs under a project, a theme or a task. It has a "Name", "Contents" and at most one
 // file, "FileName", which is stored under the document's id. The users in its "Notify" are told of
-// changes and comments. A document or a parent that is missing is HServerException 501.
+// changes and comments. A document or a parent that is missing is kErrorObjectMissing.
 namespace HProjectLogic {
 
 HObject& GetDocument(uint32_t project_id, uint32_t document_id);

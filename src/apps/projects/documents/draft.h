@@ -8,7 +8,7 @@ struct HFileItem;
 
 // A document is written in the login user's one draft: "Name", "Contents", the settings for simple
 // replies, who is to be told ("Notify") and at most one "File", whose bytes lie with his other
-// draft files. HServerException 101 when their folder cannot be made.
+// draft files. kErrorInternal when their folder cannot be made.
 namespace HProjectLogic {
 
 HObject& GetDraft();
@@ -34,8 +34,9 @@ void SetDraftNotifyMembers(const HProperties& form);
 void RemoveDraftNotifyMember(const HProperties& form);
 
 enum class DocumentAge { kExisting, kNew };
-// Makes the document what the draft is, and deletes the draft. HServerException 501 without one,
-// 10204 without a name; HQXException 14906 for a new file above the limit for attachments.
+// Makes the document what the draft is, and deletes the draft. kErrorObjectMissing without one,
+// kErrorBlankText without a name; kErrorAttachmentTooLarge for a new file above the limit for
+// attachments.
 void PostDraft(HObject& document, DocumentAge age);
 
 }  // namespace HProjectLogic

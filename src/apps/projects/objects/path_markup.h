@@ -9,7 +9,7 @@ class HObject;
 // ("pPID"); "NO_ABSMIDDLE" leaves the icons unaligned. The links carry no session.
 namespace projects {
 
-// HServerException 501 without "IMG_PATH".
+// kErrorObjectMissing without "IMG_PATH".
 HString FormatThemePath(HObject& theme);
 HString FormatThemeLinkPath(HObject& theme);
 

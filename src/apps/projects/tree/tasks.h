@@ -18,8 +18,8 @@ struct Progress {
   HDate finish{};
 };
 
-// HServerException 10401 for a day that does not exist, is still to come, or is out of order.
-// HQXException with that code for a finish without a start.
+// kErrorBadDate for a day that does not exist, is still to come, or is out of order. HQXException
+// with that code for a finish without a start.
 void CheckProgress(const Progress& progress, int32_t code_without_start);
 
 // The field of a form that carries a task's value for that item.
@@ -35,21 +35,21 @@ namespace HProjectLogic {
 // Answers its id.
 uint32_t EntryTask(uint32_t project_id, const HProperties& form, const projects::Period& period,
                    projects::Notices notices = projects::Notices::kOn);
-// What the form does not send is cleared. A finish without a start is HQXException 16202.
+// What the form does not send is cleared. A finish without a start is kErrorFinishWithoutStart.
 void ModifyTask(uint32_t project_id, uint32_t task_id, const HProperties& form,
                 const projects::Period& period, const projects::Progress& progress,
                 projects::Notices notices = projects::Notices::kOn);
 // With its documents. One that is gone is no error.
 void DeleteTask(uint32_t project_id, uint32_t task_id);
 
-// Without a date they do nothing. The errors are those of CheckProgress, with 16203 for finishing
-// what has not been started.
+// Without a date they do nothing. The errors are those of CheckProgress, with kErrorOutsideParent
+// for finishing what has not been started.
 void StartTask(uint32_t project_id, uint32_t task_id, const HDate& date,
                projects::Notices notices = projects::Notices::kOn);
 void FinishTask(uint32_t project_id, uint32_t task_id, const HDate& date,
                 projects::Notices notices = projects::Notices::kOn);
 
-// What its members do. HQXException 16206 unless CanWorkOnTask.
+// What its members do. kErrorNotPermitted unless CanWorkOnTask.
 void StartTaskToday(uint32_t project_id, uint32_t task_id);
 void FinishTaskToday(uint32_t project_id, uint32_t task_id);
 enum class Pace { kOnTime, kLate };

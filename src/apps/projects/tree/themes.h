@@ -8,13 +8,14 @@
 class HProject;
 
 // A theme's form is a plan (see ReadPlan for its fields and errors) with the leader's id "LID":
-// HServerException 10204 without one, 501 when he is no user. A refused form changes nothing.
+// kErrorBlankText without one, kErrorObjectMissing when he is no user. A refused form changes
+// nothing.
 namespace HProjectLogic {
 
 // With "Child", the new theme gets copies of all that lies below the theme "AID", moved into its
-// period; HQXException 16222 for more than 1,000 themes and tasks. Answers its id.
+// period; kErrorCopyTooLarge for more than 1,000 themes and tasks. Answers its id.
 uint32_t EntryTheme(uint32_t project_id, const HProperties& form, const projects::Period& period);
-// What lies below it moves into the new period. HQXException 16203 too for a parent that is the
+// What lies below it moves into the new period. kErrorOutsideParent too for a parent that is the
 // theme itself or lies below it.
 void ModifyTheme(uint32_t project_id, uint32_t theme_id, const HProperties& form,
                  const projects::Period& period);

@@ -35,8 +35,9 @@ struct Plan {
   HObject& parent;
   Period period;
 };
-// Reads "Name", "Memo" and the parent's id "Pos". HServerException 10204 for an empty name, 501 for
-// a missing parent, 10401 for a bad period; HQXException 16203 for one outside the parent's.
+// Reads "Name", "Memo" and the parent's id "Pos". kErrorBlankText for an empty name,
+// kErrorObjectMissing for a missing parent, kErrorBadDate for a bad period; kErrorOutsideParent for
+// one outside the parent's.
 Plan ReadPlan(HProject& project, const HProperties& form, const Period& period);
 void ApplyPlan(const Plan& plan, const NodeKind& kind, HObject& node);
 // Name, memo and period, with the login user as the creator.

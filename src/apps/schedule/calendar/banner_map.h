@@ -31,8 +31,8 @@ class HBannerWrapper final : public HObject {
 // Objects over stretches of days, at most one on any day: the holidays. Any day of its stretch
 // finds an entry, and the map's one wrapper shows it. Pages set "SetDate" and "Days", their view.
 //
-// A new stretch raises HServerException 10401 for a date that is not valid, 10411 for an end before
-// the start, and 10412 for a day that is taken.
+// A new stretch raises kErrorBadDate for a date that is not valid, kErrorEndBeforeStart for an end
+// before the start, and kErrorDayTaken for a day that is taken.
 class HBannerMap : public HBTreeCalendar<HBannerItem> {
  public:
   static constexpr char kClassName[] = "BannerMap";

@@ -16,7 +16,7 @@ const HValue& Require(const HValue& value, HValue::Type type, int32_t error) {
 }
 
 EventTimes ReadSeries(const HArgs& values) {
-  const HDate first = Require(values[0], HValue::kDate, kErrorBadFirstDate).GetDate();
+  const HDate first = Require(values[0], HValue::kDate, kErrorBadStartDate).GetDate();
   const HDate limit = values[1].GetType() == HValue::kDate ? values[1].GetDate() : HDate();
   const HTime start = Require(values[2], HValue::kTime, kErrorBadStartTime).GetTime();
   const HTime end = Require(values[3], HValue::kTime, kErrorBadEndTime).GetTime();

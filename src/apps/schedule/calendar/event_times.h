@@ -38,10 +38,12 @@ struct EventTimes {
   }
   // From the values that calendars take:
   //
-  //   two           the start and the end, both date-times (10407, 10408)
-  //   three to five a date and two times (10401, 10405, 10406)
-  //   six or more   the first date (10402), the limit or anything else, two times (10405, 10406),
-  //                 the name of the repeat type (10409) and the repeat day (10410)
+  //   two           the start and the end, both date-times (kErrorBadStart, kErrorBadEnd)
+  //   three to five a date and two times (kErrorBadDate, kErrorBadStartTime, kErrorBadEndTime)
+  //   six or more   the first date (kErrorBadStartDate), the limit or anything else, two times
+  //   (kErrorBadStartTime, kErrorBadEndTime),
+  //                 the name of the repeat type (kErrorBadRepeatType) and the repeat day
+  //                 (kErrorBadRepeatDay)
   //
   // A value of another type raises HServerException with that code. Nothing for fewer values.
   static std::optional<EventTimes> FromValues(const HArgs& values);
@@ -69,8 +71,8 @@ struct EventTimes {
   // Whether it takes place on the day. `event` is asked for the days that its series leaves out.
   bool OccursOn(const HDate& day, HObject* event) const;
 
-  // The same with whatever is no valid date or time unset. HServerException 10401 for dates or a
-  // rule that cannot be, 10411 for an end before the start or without one.
+  // The same with whatever is no valid date or time unset. kErrorBadDate for dates or a rule that
+  // cannot be, kErrorEndBeforeStart for an end before the start or without one.
   EventTimes Checked() const;
 };
 

@@ -39,7 +39,7 @@ class HCalendarSearchCollection final : public HCalendarEntryList {
   explicit HCalendarSearchCollection(HSharedCalendarMap& owner);
 
   bool HasSearchText() const { return !search_.GetSearchText().IsEmpty(); }
-  // Searches the days as the calendar lists them. HServerException 10404 without both dates.
+  // Searches the days as the calendar lists them. kErrorBadTime without both dates.
   void Fill();
 
   HValue GetProperty(const char* name) override;

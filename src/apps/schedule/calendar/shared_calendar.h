@@ -60,7 +60,7 @@ class HSharedCalendarMap final : public HCalendarMap {
 
   HObject* Seek(const HValue& key) override;
   // Whether an event with these values would book one of the "Facilities" twice; see
-  // IsBookedAlready. A series without times takes the whole day. HServerException 10411 unless the
+  // IsBookedAlready. A series without times takes the whole day. kErrorEndBeforeStart unless the
   // start lies before the end.
   bool CheckConflict(const HArgs& values) override;
   // Writes the event's line into the page; see MakeTitleLine.
@@ -68,8 +68,8 @@ class HSharedCalendarMap final : public HCalendarMap {
                  const HArgs& arguments) override;
 
  protected:
-  // An event with facilities needs both times (HServerException 10404), the start before the end
-  // (10411), and each facility free (HQXException 14312).
+  // An event with facilities needs both times (kErrorBadTime), the start before the end
+  // (kErrorEndBeforeStart), and each facility free (kErrorFacilityBooked).
   void NewSpotItem(const EventTimes& times, HPersist& event) override;
   void NewRegularItem(const EventTimes& times, HPersist& event) override;
   // Lets the comments and the files of the event go.

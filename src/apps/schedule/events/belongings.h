@@ -12,8 +12,8 @@ class HTreeSet;
 
 namespace CalendarLogic {
 
-// Moves draft files of the login user to the event. HQXException 14906 when they are too large
-// together; HServerException 501 for an unknown draft, and for an event without "Users".
+// Moves draft files of the login user to the event. kErrorAttachmentTooLarge when they are too
+// large together; kErrorObjectMissing for an unknown draft, and for an event without "Users".
 void AttachDraftFiles(HCalendarEvent& event, std::span<const uint32_t> draft_ids);
 // Ids that are none of this event's files are passed over.
 void RemoveAttachments(HCalendarEvent& event, std::span<const uint32_t> file_ids);

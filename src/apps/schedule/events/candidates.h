@@ -28,12 +28,12 @@ enum class Fixing { kSilent, kAnnounced };
 namespace CalendarLogic {
 
 // Enters the chosen results and answers the id of the first, whose day becomes the argument
-// "FirstDate". HQXException 14314 when none is chosen or one does not exist, and the errors of
+// "FirstDate". kErrorNoFreeTimeChosen when none is chosen or one does not exist, and the errors of
 // entering.
 uint32_t EntryFromFreeTimes(const schedule::FreeTimeChoice& choice);
 
-// Makes the candidate an ordinary event and removes the others. HServerException 501 for an unknown
-// event, HQXException 14317 for one without candidates, and what CheckChange raises.
+// Makes the candidate an ordinary event and removes the others. kErrorObjectMissing for an unknown
+// event, kErrorNoCandidates for one without candidates, and what CheckChange raises.
 void FixTempEvent(uint32_t event_id, schedule::Fixing fixing = schedule::Fixing::kAnnounced);
 
 }  // namespace CalendarLogic

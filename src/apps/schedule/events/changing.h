@@ -21,12 +21,12 @@ struct EventChange {
 
 }  // namespace schedule
 
-// Changes keep the kind of an event. Each raises HServerException 501 for an event that does not
+// Changes keep the kind of an event. Each raises kErrorObjectMissing for an event that does not
 // take place on the day, what CalendarLogicAccess::CheckChange raises, and what entering such an
 // event would.
 namespace CalendarLogic {
 
-// What the next three share. HQXException 14315 for a temporary event. The company is noted under
+// What the next three share. kErrorIsTemporary for a temporary event. The company is noted under
 // another key than the one that is read, so an event keeps the one that it was entered with.
 void StoreEventChanges(const schedule::EventChange& change, bool is_banner);
 void StoreBannerEvent(schedule::EventChange change);
@@ -35,7 +35,7 @@ void StoreNormalEvent(const schedule::EventChange& change);
 // days from one on keep that one as their first.
 uint32_t StoreRegularEvent(schedule::EventChange change, ApplyMode mode, const HDate& new_day);
 
-// Gives all candidates these texts, partners and company; their members stay. HQXException 14317
+// Gives all candidates these texts, partners and company; their members stay. kErrorNoCandidates
 // for an event without candidates. The argument "FirstDate" becomes the day.
 void StoreTemporaryEventChanges(const HDate& day, uint32_t event_id,
                                 const schedule::EventContent& content);

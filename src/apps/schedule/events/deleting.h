@@ -23,11 +23,11 @@ namespace CalendarLogic {
 // entry whose event is lost is removed all the same.
 bool DeleteEvent(const HDate& day, uint32_t event_id,
                  schedule::Deletion deletion = schedule::Deletion::kAnnounced);
-// Removes days of a series. HServerException 501 when it does not take place on that one.
+// Removes days of a series. kErrorObjectMissing when it does not take place on that one.
 void DeleteEventOccurrences(const HDate& day, uint32_t event_id, ApplyMode mode,
                             schedule::Deletion deletion = schedule::Deletion::kAnnounced);
 // Removes the candidate whose id `which` begins with, or all for any other text ("all").
-// HServerException 501 for an unknown event, HQXException 14317 for one without candidates.
+// kErrorObjectMissing for an unknown event, kErrorNoCandidates for one without candidates.
 void DeleteTemporaryEvents(const HDate& day, uint32_t event_id, const HString& which);
 
 // Removes the entry of that id if its event is lost; for id 0, all such entries of the day. False

@@ -51,7 +51,7 @@ struct NewEvent {
 };
 
 // Replaces the members and the partners of an event, and tells the calendar whose facilities it is
-// about to book. HQXException 14309 when no member is left.
+// about to book. kErrorNoMembers when no member is left.
 void StoreEventMembers(HCalendarEvent& event, const EventContent& content, bool is_banner);
 
 // What the settings ask of an event that is entered or changed, with the errors told below. A
@@ -61,8 +61,8 @@ void CheckRepeatedBooking(const HDate& last_day, const Members& members);
 void CheckEndTimeGiven(const EventTimes& when);
 // The first day on which the rule of a series lets it take place; unset without one.
 HDate FindFirstDay(const EventTimes& series);
-// HServerException 10410 for a series without a day, which nobody would ever find again to change
-// or delete it; 10401 for one that ends before it begins.
+// kErrorBadRepeatDay for a series without a day, which nobody would ever find again to change or
+// delete it; kErrorBadDate for one that ends before it begins.
 void CheckTakesPlace(const EventTimes& series);
 
 }  // namespace schedule
@@ -70,26 +70,27 @@ void CheckTakesPlace(const EventTimes& series);
 // All of these answer the id of the new event.
 namespace CalendarLogic {
 
-// Files an event without asking for rights. HQXException 14337 in a full calendar, 14326 for a
-// private one where those are off, 14309 without members; and what the calendar raises.
+// Files an event without asking for rights. kErrorTooManyEvents in a full calendar,
+// kErrorNoPrivateEvents for a private one where those are off, kErrorNoMembers without members; and
+// what the calendar raises.
 uint32_t CreateEvent(const schedule::NewEvent& plan);
 
-// What users enter: HQXException 14302 unless the login user may enter events for each member.
+// What users enter: kErrorMayNotEnter unless the login user may enter events for each member.
 //
 // A banner covers whole days, and is never private.
 uint32_t EntryBannerEvent(const HDate& first, const HDate& last, schedule::EventContent content);
-// HQXException 14313 for facilities too far ahead; HServerException 10406 for an event of several
-// days with a start time only. It also purges old events.
+// kErrorTooFarAhead for facilities too far ahead; kErrorBadEndTime for an event of several days
+// with a start time only. It also purges old events.
 uint32_t EntryNormalEvent(const EventTimes& when, const schedule::EventContent& content,
                           schedule::Announcement announcement = schedule::Announcement::kEntry);
 // A series takes no files, and needs a day on which it takes place (see CheckTakesPlace). With
-// facilities: HQXException 14325 where that is off, and 14313.
+// facilities: kErrorNoRepeatedBookings where that is off, and kErrorTooFarAhead.
 uint32_t EntryRegularEvent(const EventTimes& when, schedule::EventContent content);
 
 // Enters a row of a list, without announcing it: a field that is ignored, the date and time of the
 // start and of the end ("2024/5/1", "9:00"), menu entry, detail, memo, and the name of the one user
 // or group, who becomes the creator. Answers 0, also for no row and for a name that nobody has; or
-// 10401 for a date and 10404 for a time that cannot be read.
+// kErrorBadDate for a date and kErrorBadTime for a time that cannot be read.
 int32_t ImportEventRecord(const HStringList* row);
 
 // These replace a list of the event, leave out unknown ids, and answer how many are kept.

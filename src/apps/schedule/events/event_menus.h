@@ -43,15 +43,15 @@ HString StripEventMenuKey(const HString& key);
 // The company's menu: objects with "Name" and "BgColor". Adding answers the id of the list.
 HObject& GetEventMenuList();
 uint32_t AddEventMenu(const HString& name, const HString& color);
-// HServerException 501 for an id that is not in the list.
+// kErrorObjectMissing for an id that is not in the list.
 void SetEventMenu(uint32_t menu_id, const HString& name, const HString& color);
 bool RemoveEventMenu(uint32_t menu_id);
 void RemoveEventMenus(std::span<const uint32_t> menu_ids);
-// Turns the plain names that older installations keep into such a list. HServerException 501 when
-// it is one already.
+// Turns the plain names that older installations keep into such a list. kErrorObjectMissing when it
+// is one already.
 void ConvertEventMenus();
 
-// The login user's menu, and the same from the lines of a text. HServerException 10102 for nobody.
+// The login user's menu, and the same from the lines of a text. kErrorNobodyLoggedIn for nobody.
 HVector& GetPersonalEventMenus();
 void SetPersonalEventMenus(const HString& lines);
 

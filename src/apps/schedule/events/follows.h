@@ -27,10 +27,10 @@ enum class FollowRemoval { kUnread, kMarksRead };
 namespace CalendarLogic {
 
 // Adds a follow with the draft files that the request's arguments "File" name, and answers the id
-// of the event that has it. HQXException 14324 without text and files; what CheckFollow and
-// CheckMentions raise; HServerException 501 for an unknown event.
+// of the event that has it. kErrorEmptyFollow without text and files; what CheckFollow and
+// CheckMentions raise; kErrorObjectMissing for an unknown event.
 uint32_t AddFollow(const schedule::NewFollow& follow);
-// HQXException 14323 for an unknown follow, and what CheckFollowDelete raises.
+// kErrorNoSuchFollow for an unknown follow, and what CheckFollowDelete raises.
 void RemoveFollow(const HDate& day, uint32_t event_id, uint32_t follow_id,
                   schedule::FollowRemoval removal = schedule::FollowRemoval::kMarksRead);
 
@@ -46,8 +46,8 @@ void RecordFollowMentions(const ScheduledEvent& event, HObject& follow,
 void RemoveFollowMentions(const ScheduledEvent& event, HObject& follow);
 
 // Stores or takes back the login user's reply to a single event, or to one of its follows, and
-// tells the author. False when the follow is gone. HServerException 10103 for a series, a temporary
-// event and one that takes no replies, 10201 for an unknown kind.
+// tells the author. False when the follow is gone. kErrorNoRight for a series, a temporary event
+// and one that takes no replies, kErrorBadValue for an unknown kind.
 bool SetSimpleReply(uint32_t event_id, uint32_t follow_id, const HString& kind, ReplyAction action);
 // Whether the event that the request enters is to take simple replies.
 bool IsSimpleReplyRequested(bool is_entry, bool is_excluded);

@@ -80,8 +80,8 @@ struct SlotWindow {
 
 namespace CalendarLogic {
 
-// Replaces the login user's free times. HQXException 14309 without members; HServerException 10406
-// unless the hours rise, 10401 for a day that is none.
+// Replaces the login user's free times. kErrorNoMembers without members; kErrorBadEndTime unless
+// the hours rise, kErrorBadDate for a day that is none.
 void SearchFreeTimes(const schedule::FreeTimeSearch& search);
 
 // The steps of that search.

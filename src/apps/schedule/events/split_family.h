@@ -33,7 +33,7 @@ uint32_t FindMarkedSplitParent(HObject* event, HRecord* record);
 // another series, also when the first one is gone. A single event is found on whatever day it takes
 // place. Nothing for a day that was deleted.
 std::optional<ScheduledEvent> LocateEvent(const HDate& day, uint32_t event_id);
-// HServerException 501 for nothing.
+// kErrorObjectMissing for nothing.
 ScheduledEvent LocateEventOrThrow(const HDate& day, uint32_t event_id);
 // The id of the series that has taken the place of one that is gone, from that day on; or 0.
 uint32_t FindSuccessor(const HDate& day, uint32_t series_id);

@@ -13,10 +13,11 @@ class HObject;
 // events reads as one that has the last value of each kind. What cannot be read stays unset.
 class HVCalendar {
  public:
-  // Takes the part at that path of a stored mail of that user; false for user 0. HServerException
-  // 501 for an object that is no mail, and for a missing part. The mail application defines it.
+  // Takes the part at that path of a stored mail of that user; false for user 0.
+  // kErrorObjectMissing for an object that is no mail, and for a missing part. The mail application
+  // defines it.
   bool Open(uint32_t user_id, HObject* mail, const HString& part_path);
-  // HServerException 501 for a part that is not "text/calendar".
+  // kErrorObjectMissing for a part that is not "text/calendar".
   void Load(const CMIMEEntity& part);
 
   // False without a part, and for one without a body.

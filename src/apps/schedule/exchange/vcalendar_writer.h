@@ -5,8 +5,8 @@
 #include "apps/schedule/exchange/vcalendar_event.h"
 
 // The text of an event of the calendar, with its users as attendees, as that user sends it.
-// HServerException 501 when it does not take place on that day; HQXException 10103 when it is
-// hidden from the login user, 14309 when it has no members.
+// kErrorObjectMissing when it does not take place on that day; kErrorNoRight when it is hidden from
+// the login user, kErrorNoMembers when it has no members.
 HString MakeEventVCalendar(uint32_t user_id, uint32_t event_id, const HDate& day);
 
 HString WriteVCalendar(const HVCalendarEvent& event);

@@ -32,8 +32,8 @@ struct Forwarding {
   HString address = {};
 };
 
-// Stores it in the login user's object, and answers that. HServerException 10102 for nobody, 10201
-// for an address of more than 100 bytes.
+// Stores it in the login user's object, and answers that. kErrorNobodyLoggedIn for nobody,
+// kErrorBadValue for an address of more than 100 bytes.
 HTarget& StoreForwarding(const mailer::ForwardKeys& keys, const Forwarding& wish);
 
 }  // namespace schedule

@@ -30,7 +30,7 @@ namespace CalendarLogic {
 
 // Stores the login user's memo for that user, who is alerted and may get it by mail. The call's
 // time is "MemoDate" of the form with the page's value "MemoTime", or else now. Answers the memo's
-// id; 0 for an unknown user. HServerException 10102 when nobody is logged in.
+// id; 0 for an unknown user. kErrorNobodyLoggedIn when nobody is logged in.
 uint32_t EntryMemo(uint32_t user_id, const HProperties& form);
 
 // " 様" behind a caller's name, and nothing behind one that ends with a title, such as "小川部長".

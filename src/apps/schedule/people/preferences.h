@@ -9,7 +9,7 @@ class HTarget;
 // What a user has chosen for his own schedule.
 namespace CalendarLogic {
 
-// These two raise HServerException 10102 when nobody is logged in.
+// These two raise kErrorNobodyLoggedIn when nobody is logged in.
 //
 // The hours of his day table, "SetHour" and "EndHour"; 8 and 20 stand in for those that cannot be.
 void SetDayHours(int32_t first_hour, int32_t last_hour);
@@ -23,7 +23,7 @@ void SetPersonalSyncWhere(int32_t value);
 
 // A user's schedule can be fetched from outside under a secret key. His "Config" "Ical" tells
 // whether he may ("Allow") and does ("Use"), and the "Key". These lie in the main store, which the
-// caller marks for writing. HServerException 501 for an unknown user.
+// caller marks for writing. kErrorObjectMissing for an unknown user.
 HTarget& GetIcalConfig(uint32_t user_id);
 void SetIcalAllow(uint32_t user_id, int32_t value);
 void SetIcalUse(uint32_t user_id, int32_t value);

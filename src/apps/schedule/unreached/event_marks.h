@@ -20,7 +20,7 @@ enum class IfMissing { kNull, kCreate };
 
 namespace CalendarLogic {
 
-// An empty mark clears it. HServerException 501 without a day or an id.
+// An empty mark clears it. kErrorObjectMissing without a day or an id.
 void SetEventMark(const HDate& day, uint32_t event_id, schedule::MarkedKind kind,
                   const HString& mark);
 // The mark of the event on the day under which it was found; empty without one. Reading moves a

@@ -26,7 +26,7 @@ namespace CalendarLogic {
 // and it must be called again.
 //
 // It commits the request after each hundred events, so stored objects do not outlive the call.
-// HQXException 14307 for an unknown user.
+// kErrorNoSuchUser for an unknown user.
 bool RemoveUserEvents(uint32_t user_id, schedule::RemovalCursor& cursor,
                       std::chrono::seconds time_allowed = std::chrono::minutes(3));
 

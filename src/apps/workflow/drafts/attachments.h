@@ -14,8 +14,8 @@ struct HFileItem;
 // draft. They come and go with the request's commit.
 
 HObject& WorkFlowAddAttachment(HObject& work, HFileItem& upload);
-// The same with a draft file of the login user, which he can attach again. HServerException 10302
-// when it is gone.
+// The same with a draft file of the login user, which he can attach again. kErrorFileMissing when
+// it is gone.
 HObject& WorkFlowAddDraftFile(HObject& work, uint32_t draft_id);
 // Every upload of the request becomes a general attachment, but those of the fields named here. So
 // does every draft file that it names as "DraftAttachment".
@@ -26,8 +26,8 @@ void WorkFlowRemoveAttachment(HObject& work, uint32_t record_id);
 // Only the bytes of all: the caller removes the work or its list.
 void WorkFlowRemoveWorkFiles(HObject& work);
 
-// Both answer the new record. HServerException 501 for an id that the source does not have, 10302
-// when its bytes are gone.
+// Both answer the new record. kErrorObjectMissing for an id that the source does not have,
+// kErrorFileMissing when its bytes are gone.
 HObject& WorkFlowCopyAttachment(HObject& target, HObject& source, uint32_t record_id);
 HObject& WorkFlowMoveAttachment(HObject& target, HObject& source, uint32_t record_id);
 

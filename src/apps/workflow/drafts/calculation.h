@@ -18,7 +18,7 @@ void WorkFlowRecalculateItems(HCollection* definitions, HCollection* items);
 void WorkFlowCalculateItems(HCollection* definitions, HCollection* items,
                             std::span<const uint32_t> item_ids);
 // Computes one. A division by zero, and a result of more than 15 digits, leave it empty.
-// HServerException 501 for a sum without its list of terms.
+// kErrorObjectMissing for a sum without its list of terms.
 void WorkFlowCalculate(HCollection& items, HObject& item, HObject& definition);
 
 // The result with 0 to 11 decimals: a long when none is left, unless it has ten digits or more.

@@ -16,9 +16,9 @@
 // "WID", which the user must be allowed to read. With "ReSend" the draft corrects that work, if it
 // was sent back to him. "wDID" names a saved draft that the form was filled from.
 //
-// HWorkFlowException 16310 for a withdrawn form, 16301 for one without a route, 16316 for one that
-// nobody decides, 16308 for correcting another's work. HServerException 10201 for correcting a work
-// on another form than its own.
+// kErrorFormWithdrawn for a withdrawn form, kErrorNoRoute for one without a route,
+// kErrorNoDecisionStep for one that nobody decides, kErrorNotPermitted for correcting another's
+// work. kErrorBadValue for correcting a work on another form than its own.
 void WorkFlowCreateWork();
 
 // Reads "Subject" and the values again. "Submit2" lets necessary values be missing.
@@ -42,7 +42,7 @@ struct WorkFlowMemberEdit {
   std::vector<uint32_t> user_ids = {};
   // What such a place is called.
   HValue passed_over_text{};
-  // Such a place in the deciding step is HWorkFlowException 16306.
+  // Such a place in the deciding step is kErrorNoDecider.
   bool checks_decision = true;
 };
 // False, and nothing changed, without users or for a step that the draft does not have.
@@ -56,7 +56,7 @@ namespace workflow {
 bool IsCorrecting(HObject& draft_work);
 // A new member of a step. One whose user does not exist gets no "UID", so he cannot be sent.
 HObject& AddMember(HObject& step, uint32_t user_id, const HValue& passed_over_text);
-// HServerException 10204 when the form wants a subject and this is none.
+// kErrorBlankText when the form wants a subject and this is none.
 void CheckSubject(HObject& form, const HValue& subject);
 
 }  // namespace workflow

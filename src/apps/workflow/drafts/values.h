@@ -16,8 +16,8 @@ class HObject;
 //   Path_N, Fare_N             a way and its fare
 //   FileN, FCN                 the attachment of an earlier work to carry over; clears the file
 //
-// HServerException 10204 for a necessary value that is missing, 10401 for a date that does not
-// exist; HWorkFlowException 16307 for a number that is none.
+// kErrorBlankText for a necessary value that is missing, kErrorBadDate for a date that does not
+// exist; kErrorNotANumber for a number that is none.
 namespace workflow {
 
 enum class Checks { kNone, kNumbers, kAll };
@@ -38,8 +38,8 @@ void WorkFlowReadItemValues(HObject& work, workflow::Checks checks);
 void WorkFlowCopyWorkItem(HObject& copy, HObject& item, HObject& target, HObject& source);
 
 // The value that a work has for the definition of that id; empty without one. Of a way it also sets
-// the request's "PathValue" and "FareValue". HServerException 10103 when the user may not read the
-// work. The second asks a saved draft of his.
+// the request's "PathValue" and "FareValue". kErrorNoRight when the user may not read the work. The
+// second asks a saved draft of his.
 HValue WorkFlowGetItemValue(uint32_t definition_id, uint32_t work_id);
 HValue WorkFlowGetDraftItemValue(uint32_t definition_id, uint32_t saved_id);
 

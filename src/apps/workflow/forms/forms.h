@@ -12,7 +12,8 @@ class HObject;
 // "Files" its works take any attachments, otherwise only those of their File items.
 //
 // Whoever calls these has asked the right to do so, but for deleting. An id that names nothing is
-// HServerException 501, an empty name 10204; a change without a logged-in user is 10102.
+// kErrorObjectMissing, an empty name kErrorBlankText; a change without a logged-in user is
+// kErrorNobodyLoggedIn.
 
 struct WorkFlowFolderFields {
   HValue name;
@@ -47,8 +48,8 @@ enum class WorkFlowDirection { kUp, kDown };
 // stays where it is.
 bool WorkFlowMoveForm(WorkFlowDirection direction, uint32_t form_id, uint32_t folder_id);
 
-// True when the form is gone; one that has works is only withdrawn. HWorkFlowException 16308 unless
-// the user is a manager.
+// True when the form is gone; one that has works is only withdrawn. kErrorNotPermitted unless the
+// user is a manager.
 bool WorkFlowDeleteForm(uint32_t form_id);
 
 namespace workflow {
@@ -57,7 +58,7 @@ inline constexpr char kFormWithdrawn[] = "Deleted";
 inline constexpr char kWorks[] = "Works";
 
 HCollection& GetWorksOf(HObject& form);
-// HWorkFlowException 16310 for one that is withdrawn.
+// kErrorFormWithdrawn for one that is withdrawn.
 HObject& GetOfferedForm(uint32_t form_id);
 // One place; false at the end of the list.
 bool MoveInList(HCollection& list, uint32_t id, WorkFlowDirection direction);

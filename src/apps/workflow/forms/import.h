@@ -20,9 +20,10 @@ uint32_t WorkFlowImportBegin();
 // is still open.
 using WorkFlowUserReader = std::function<uint32_t(const HString& text)>;
 
-// Answers 0, or why the block was refused: 10204 for an empty name, 10401 for a date that is none,
-// 502 when the form is gone, or one of the import's codes of errors.h. What has been written by
-// then stays, and the caller decides whether to commit. HMemoryException for an empty block.
+// Answers 0, or why the block was refused: kErrorBlankText for an empty name, kErrorBadDate for a
+// date that is none, kErrorCannotMakeObject when the form is gone, or one of the import's codes of
+// errors.h. What has been written by then stays, and the caller decides whether to commit.
+// HMemoryException for an empty block.
 //
 // Without a reader users stand there by their ids, and one whom nobody knows here is left out.
 int32_t WorkFlowImportBlock(std::span<const HString> lines,

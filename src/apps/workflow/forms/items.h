@@ -41,7 +41,7 @@ struct OperandKeys {
 inline constexpr OperandKeys kOperands[] = {{"Operand1", "Number1"}, {"Operand2", "Number2"}};
 
 ItemType GetType(HObject& item);
-// The same, but an unknown type is HServerException 10201.
+// The same, but an unknown type is kErrorBadValue.
 ItemType RequireType(HObject& item);
 bool IsSum(HObject& calculation);
 // What an item of the type kRouteSearch records.
@@ -64,8 +64,8 @@ void CopyItemDefinitions(HObject& source, HObject& copy);
 workflow::ItemType WorkFlowItemTypeCode(std::string_view name);
 
 // Fills a definition from the request's arguments, which have the names of its settings. Without a
-// type it keeps its own. HServerException 10201 for an unknown type, 10204 without a name, 10401
-// for a default that is no date.
+// type it keeps its own. kErrorBadValue for an unknown type, kErrorBlankText without a name,
+// kErrorBadDate for a default that is no date.
 void WorkFlowSetItemDefinition(HObject& item, const char* type = nullptr);
 // The same for a new item of a form, whose id is the answer, and for one that it has.
 uint32_t WorkFlowAddFormItem(uint32_t form_id, const char* type);

@@ -11,11 +11,12 @@
 // The route of a form: first the ordinary steps, then at most one that decides, then those that
 // only confirm. The members of its steps name the users whom a new work gets, as "Default".
 //
-// An id that names nothing is HServerException 501; a change without a logged-in user is 10102.
+// An id that names nothing is kErrorObjectMissing; a change without a logged-in user is
+// kErrorNobodyLoggedIn.
 
 struct WorkFlowStepFields {
-  // The place of its name among WorkFlowGetTitleNames. 10204 when there is none, and for an unknown
-  // kind.
+  // The place of its name among WorkFlowGetTitleNames. kErrorBlankText when there is none, and for
+  // an unknown kind.
   int32_t name_index = 0;
   workflow::StepKind kind = workflow::StepKind::kSerial;
   // 0 for a place without a user. Unknown users are passed over; a serial step takes the first.
@@ -25,7 +26,7 @@ struct WorkFlowStepFields {
 };
 
 // The placement is "Decision", "Confirm", or anything else for an ordinary step. Answers its id.
-// HWorkFlowException 16322 for a second deciding step.
+// kErrorSecondDecisionStep for a second deciding step.
 uint32_t WorkFlowAddFormStep(uint32_t form_id, std::string_view placement,
                              const WorkFlowStepFields& fields);
 // A step that gets several members stops being the deciding one.
@@ -58,8 +59,8 @@ HString WorkFlowGetStepDefaultsText(uint32_t form_id, uint32_t step_id,
 // The step that a manager is just editing (WorkFlowGetDraftTitle). Its kind is a word there:
 // "Serial", "Parallel", "Group" or "Confirm".
 void WorkFlowClearDraftStep();
-// Makes this user, or nobody, its one default. HWorkFlowException 16306 for the id 0 when the kind
-// is "Decision".
+// Makes this user, or nobody, its one default. kErrorNoDecider for the id 0 when the kind is
+// "Decision".
 void WorkFlowSetDraftStepDefault(std::string_view kind, std::optional<uint32_t> user_id);
 struct WorkFlowDraftStep {
   HValue kind{};

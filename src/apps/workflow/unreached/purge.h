@@ -9,9 +9,9 @@
 struct WorkFlowRemoval {
   // A withdrawn form goes with its last work.
   bool purges_form = false;
-  // HServerException 10102 without a logged-in user.
+  // kErrorNobodyLoggedIn without a logged-in user.
   bool checks_login = false;
-  // HWorkFlowException 16308 unless he is a manager.
+  // kErrorNotPermitted unless he is a manager.
   bool checks_manager = false;
 };
 // A work that is not there is no error.
@@ -23,5 +23,5 @@ enum class WorkFlowPurge { kFinished, kTruncated };
 // Removes the works of one form, or of all, that were sent before the day, oldest first; then the
 // withdrawn forms that have no works left. One call takes at most 9,999 works and about a minute:
 // repeat it until it has finished. It commits on its way, which ends every stored object in memory.
-// HWorkFlowException 16329 for the form 0, HServerException 10204 without a day.
+// kErrorNoFormChosen for the form 0, kErrorBlankText without a day.
 WorkFlowPurge WorkFlowPurgeWorks(uint32_t form_id, const HValue& limit_date);

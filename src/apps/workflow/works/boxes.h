@@ -9,7 +9,7 @@ class HCollection;
 class HObject;
 
 // Every user has four boxes of works. All operations here are about the logged-in user's:
-// HServerException 10102 without one.
+// kErrorNobodyLoggedIn without one.
 namespace workflow {
 
 enum class Box {
@@ -23,7 +23,7 @@ enum class Box {
 // The box of that stored name, in any case.
 std::optional<Box> FindBoxByName(std::string_view name);
 // A box among a user's boxes (WorkFlowGetWorkBox). The first answers null for one that was never
-// used, the second raises HServerException 501 then, the third makes it.
+// used, the second raises kErrorObjectMissing then, the third makes it.
 HObject* FindBox(HObject& boxes, Box box);
 HCollection& RequireBox(HObject& boxes, Box box);
 HCollection& GetBox(HObject& boxes, Box box);

@@ -26,7 +26,7 @@ WorkFlowMail WorkFlowComposeReminderMail(HObject& work, uint32_t user_id, WorkFl
 HString WorkFlowGetAccessUrlText(uint32_t work_id, uint32_t phone_user_id);
 
 // Stores where the logged-in user wants such mail, and answers the id of his settings.
-// HServerException 10201 for an address of more than 100 bytes.
+// kErrorBadValue for an address of more than 100 bytes.
 uint32_t WorkFlowSetForwardSettings(bool forward, const HValue& type, const HString& address);
 
 // The workflow's row in the table of notifications.

@@ -85,7 +85,7 @@ workflow::StepOutcome WorkFlowEvaluateStep(HObject& step);
 // Derives the status from the route, stores it and answers it. A withdrawn work keeps its own.
 const char* WorkFlowUpdateStatus(HObject& work);
 
-// What pages ask. An id that names nothing is HServerException 501.
+// What pages ask. An id that names nothing is kErrorObjectMissing.
 workflow::Concern WorkFlowGetCurrentMember(uint32_t work_id, uint32_t step_id, uint32_t user_id);
 // With kReached, only up to the first step that is still open or was rejected.
 enum class WorkFlowSteps { kAll, kReached };

@@ -47,5 +47,5 @@ HObject* WorkFlowGetBoxSearch(std::string_view box_name) {
 void WorkFlowCheckDateRange(const HDate& start, const HDate& end) {
   if (start != HDate() && !start.IsValid()) throw HServerException(kErrorBadStartDate);
   if (end != HDate() && !end.IsValid()) throw HServerException(kErrorBadEndDate);
-  if (start.IsValid() && end.IsValid() && start > end) throw HServerException(kErrorStartAfterEnd);
+  if (start.IsValid() && end.IsValid() && start > end) throw HServerException(kErrorEndBeforeStart);
 }

@@ -53,6 +53,7 @@ using HWorkFlowListSearch = HWorkFlowSearch<HListSearch>;
 // name, and for a box that was never used.
 HObject* WorkFlowGetBoxSearch(std::string_view box_name);
 
-// The dates of a search form, of which either may be missing. HServerException 10402 and 10403 for
-// a start and an end that do not exist, 10411 for a start after the end.
+// The dates of a search form, of which either may be missing. kErrorBadStartDate and
+// kErrorBadEndDate for a start and an end that do not exist, kErrorEndBeforeStart for a start after
+// the end.
 void WorkFlowCheckDateRange(const HDate& start, const HDate& end);

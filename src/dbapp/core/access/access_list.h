@@ -172,7 +172,7 @@ class HDBAllAccess : public HTarget {
 };
 
 // Where the lists lie. One that is of another class counts as missing; where it would be created,
-// that is HServerException 501. A new list grants nothing.
+// that is kErrorObjectMissing. A new list grants nothing.
 HDBAccess* GetAccessChild(HObject& owner, const char* name);
 HDBAccess& GetOrCreateAccessChild(HObject& owner, const char* name);
 // The child "Access".
@@ -189,7 +189,8 @@ HDBCreateAccess& GetOrCreateDBCreateAccess();
 HDBAdvancedAccess* GetAdvancedAccess(HTarget& root);
 HDBAdvancedAccess* GetLibraryAdvancedAccess(uint32_t library);
 // A new one grants everything to everybody. A plain list of older data is replaced by one that
-// grants the operations of its time to all whom it named; any other class is HServerException 502.
+// grants the operations of its time to all whom it named; any other class is
+// kErrorCannotMakeObject.
 HDBAdvancedAccess& GetOrCreateAdvancedAccess(HTarget& root);
 HDBAdvancedAccess& GetOrCreateLibraryAdvancedAccess(uint32_t library);
 

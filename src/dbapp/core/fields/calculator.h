@@ -21,7 +21,7 @@ class HDBCalculator : public dbapp::Formula {
 
   // The record's value of the field that has this formula. Operands count as their fields show
   // them, an empty Number as 0. Empty when one is gone, empty otherwise or stands behind the field,
-  // and for a division by 0. HQXException 13863 for a sum without its list.
+  // and for a division by 0. kErrorSumFieldsMissing for a sum without its list.
   HValue Calculate(HTarget& root, HRecord& record, uint32_t field);
 
  private:
@@ -33,7 +33,7 @@ class HDBCalculator : public dbapp::Formula {
                                         size_t side);
 };
 
-// The field's child "Calc". Making it for an unknown id is HServerException 501.
+// The field's child "Calc". Making it for an unknown id is kErrorObjectMissing.
 HDBCalculator* GetFieldCalculator(HDBField& field);
 HDBCalculator& GetOrCreateFieldCalculator(HDBField& field);
 HDBCalculator* FindFieldCalculator(HTarget& root, uint32_t field);

@@ -56,24 +56,24 @@ class HDBField : public HTarget {
 
   // The pieces of "Ext" between its ";", empty ones too.
   std::vector<HString> GetAllowedExtensions();
-  // HQXException 13716 unless the name has one of them, or there are none.
+  // kErrorExtensionNotAllowed unless the name has one of them, or there are none.
   void CheckExtension(const HString& file_name);
 
   // Whether it keeps an index, which whoever changes a value must then keep in step.
   bool HasSortIndex();
   HDBIndexMap* FindIndex();
   // Enter a new record with its value, move one from the value that it had, and take one out. These
-  // and the next two raise HServerException 501 without an index.
+  // and the next two raise kErrorObjectMissing without an index.
   void UpdateIndex(HDBRecord& record);
   void UpdateIndexFrom(HDBRecord& record, const HValue& old_value);
   void RemoveFromIndex(HDBRecord& record);
 
-  // For a field whose values must be unique, once the record's value is in the index: HQXException
-  // 13952, with the argument "DuplicateField", when another record has it too. Empty values never
-  // count.
+  // For a field whose values must be unique, once the record's value is in the index:
+  // kErrorDuplicateValue, with the argument "DuplicateField", when another record has it too. Empty
+  // values never count.
   void CheckNotDuplicate(HDBRecord& record);
-  // The same for all records. Unless the field is to be named to the user, the error is 13951, and
-  // 13954 for running numbers.
+  // The same for all records. Unless the field is to be named to the user, the error is
+  // kErrorExistingDuplicates, and kErrorDuplicateRunningNumbers for running numbers.
   enum class Report { kCodeOnly, kNameField };
   void CheckIndexDuplicates(Report report);
 
@@ -118,7 +118,7 @@ namespace dbapp {
 inline constexpr char kFieldsKey[] = "Fields";
 
 HDBFields& GetOrCreateFields(HTarget& root);
-// HServerException 501 when the library has no such field.
+// kErrorObjectMissing when the library has no such field.
 HDBField& GetField(HTarget& root, uint32_t field);
 // All fields in their order, and those of some types.
 std::vector<HDBField*> ListFields(HTarget& root);

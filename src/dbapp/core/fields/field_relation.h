@@ -61,12 +61,14 @@ HDBFieldRelation* FindFieldRelation(HTarget& root, uint32_t relation);
 // Removes all relations of a library or a template, and with them all lookups.
 void ClearFieldRelations(HTarget& root);
 
-// Lets a field take the values of a field of the related library. HServerException 501 for an
-// unknown relation, HQXException 13833 for an unknown field there, 13832 when the types do not fit.
+// Lets a field take the values of a field of the related library. kErrorObjectMissing for an
+// unknown relation, kErrorLookupFieldMissing for an unknown field there, kErrorLookupTypeMismatch
+// when the types do not fit.
 void SetFieldLookup(HDBField& field, uint32_t relation, uint32_t related_field);
 void SetFieldLookupById(uint32_t library, uint32_t field, uint32_t relation,
                         uint32_t related_field);
-// The same for a Relation field, from the arguments "RLID" and "RFID"; 13834 and 13835 here.
+// The same for a Relation field, from the arguments "RLID" and "RFID"; kErrorRelationFieldMissing
+// and kErrorRelationTypeMismatch here.
 void ApplyRelationSettings(HDBField& field, const HProperties& arguments);
 // Only the link between the two, unchecked.
 void LinkLookupRelation(HDBFieldRelation& relation, HDBField& field);

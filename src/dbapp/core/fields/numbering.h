@@ -28,8 +28,8 @@ void ApplyNumberingDatePatterns(HString& text, int32_t time_stamp);
 // Whether a record takes the field's next number, or only has its own, if any, written anew.
 enum class Renumbering { kNewNumbers, kNewFormat };
 
-// With the date of the record's creation; indexes are the caller's. HQXException 13728 beyond
-// 999,999,999.
+// With the date of the record's creation; indexes are the caller's. kErrorOutOfRunningNumbers
+// beyond 999,999,999.
 void AssignRecordNumber(HDBRecord& record, HDBField& field, Renumbering how);
 
 // The same for all records, as a change by the visitor, with their indexes. It saves the library on

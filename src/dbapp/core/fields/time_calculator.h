@@ -39,7 +39,7 @@ class HDBTimeCalculator : public dbapp::Formula {
   HValue Operate(HTarget& root, HRecord& record);
 };
 
-// The field's child "TimeCalc". Making it for an unknown id is HServerException 501.
+// The field's child "TimeCalc". Making it for an unknown id is kErrorObjectMissing.
 HDBTimeCalculator* GetFieldTimeCalculator(HDBField& field);
 HDBTimeCalculator& GetOrCreateFieldTimeCalculator(HDBField& field);
 HDBTimeCalculator* FindFieldTimeCalculator(HTarget& root, uint32_t field);

@@ -36,7 +36,7 @@ HMap* GetLoginUserCreatorEntry(HTarget& root);
 enum class WhichCreator { kAny, kVisitor };
 bool IsCreatorInLibrary(uint32_t library, uint32_t copy, WhichCreator which);
 
-// Enters a new record into the copy by record number; HServerException 101 when it is there.
+// Enters a new record into the copy by record number; kErrorInternal when it is there.
 void AddToCreatorRecords(HTarget& root, HDBRecord& record);
 // Repeat in the creator's copy what was done in one of the library's indexes.
 void UpdateCreatorSubIndex(HTarget& root, HDBRecord& record, const HString& copy,

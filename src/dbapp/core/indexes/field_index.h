@@ -18,11 +18,11 @@ class HDBRecord;
 bool DBGetSortIndex(HDBField& field);
 
 // Files the record under its present value, in the field's index and in its creator's copy of it.
-// HServerException 501 when the field has no index.
+// kErrorObjectMissing when the field has no index.
 void UpdateFieldIndex(HTarget& root, HDBField& field, HDBRecord& record,
                       const OldIndexKey& old_value);
 
-// Builds the index and the creators' copies anew. HServerException 501 for an unknown field.
+// Builds the index and the creators' copies anew. kErrorObjectMissing for an unknown field.
 void RebuildFieldIndex(uint32_t library, uint32_t field);
 // One batch of that; true while records remain.
 bool RebuildFieldIndexBatch(uint32_t library, uint32_t field, uint32_t& position);

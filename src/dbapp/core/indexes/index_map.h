@@ -122,7 +122,7 @@ class HDBCompositeIndexMap : public dbapp::RecordIndex<HDBCompositeIndexItem> {
   using RecordIndex::RecordIndex;
   const char* GetClassName() const override { return kClassName; }
 
-  // Bind it to the definition's "FIDs" and "Revs". Using it without them is HServerException 501.
+  // Bind it to the definition's "FIDs" and "Revs". Using it without them is kErrorObjectMissing.
   void SetSortFieldList(HValues& entries);
   void SetSortReverseList(HValues& switches);
   HValues& GetSortFieldList() const { return entries_.Load(GetDatabase()); }
@@ -173,8 +173,8 @@ inline constexpr std::nullopt_t kNewEntry = std::nullopt;
 
 namespace dbapp {
 
-// Puts the record under its new key, also when it was not found under the old one. HServerException
-// 101 when the index refuses it.
+// Puts the record under its new key, also when it was not found under the old one. kErrorInternal
+// when the index refuses it.
 void PutIntoIndex(HMap& index, HObject& record, const OldIndexKey& old_key, const HValue& new_key);
 
 }  // namespace dbapp

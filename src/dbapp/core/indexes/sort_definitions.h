@@ -16,8 +16,9 @@ class HProperties;
 class HTarget;
 
 // From the arguments "Name", "Count", and "FID1", "Rev1" and so on; an empty entry ends the list.
-// They build the index, which saves the library on the way. A name that is taken throws 13970, an
-// entry that comes twice is HQXException 13971, an unknown definition HServerException 501.
+// They build the index, which saves the library on the way. A name that is taken throws
+// kErrorSortNameTaken, an entry that comes twice is kErrorSortFieldTwice, an unknown definition
+// kErrorObjectMissing.
 uint32_t CreateSortDefinition(uint32_t library, const HProperties& arguments);
 void EditSortDefinition(uint32_t library, uint32_t definition, const HProperties& arguments);
 void DeleteSortDefinition(uint32_t library, uint32_t definition);

@@ -26,7 +26,7 @@ void ClearTimeIndexes(HTarget& root);
 void UpdateModifyTimeIndex(HTarget& root, HDBRecord& record, const HValue& old_time);
 
 bool HasCreateTimeIndex(HTarget& root);
-// The same under its "CTime"; HServerException 501 without that index.
+// The same under its "CTime"; kErrorObjectMissing without that index.
 void UpdateCreateTimeIndex(HTarget& root, HDBRecord& record, const OldIndexKey& old_time);
 // Whether the index, if there is one, has as many entries as there are records, and leads to one.
 bool IsCreateTimeIndexValid(HTarget& root);

@@ -51,8 +51,8 @@ class HDBRecord : public HRecord {
 
   // Does nothing while the record is locked, be it by the visitor himself.
   void AcquireEditLock(const HString& session);
-  // Before a change: HQXException 13720 when another holds the lock, 13721 when nobody does and the
-  // last one was not the visitor's.
+  // Before a change: kErrorLockedByAnother when another holds the lock, kErrorLockNotHeld when
+  // nobody does and the last one was not the visitor's.
   void CheckEditLock(const HString& session);
   // The visitor's own lock; and, if he may edit the library, anybody's.
   void ReleaseEditLock(const HString& session);

@@ -52,17 +52,17 @@ inline constexpr int32_t kHighestNumber = 999'999'999;
 
 HDBRecords* FindRecords(HTarget& root);
 HDBRecords& GetOrCreateRecords(HTarget& root);
-// HServerException 501 when there is no such record.
+// kErrorObjectMissing when there is no such record.
 HDBRecord& GetRecord(HTarget& root, uint32_t number);
 
 }  // namespace dbapp
 
 HDBRecord* FindLibraryRecord(HTarget& root, uint32_t number);
 
-// HQXException 13994 when a library may not hold one more.
+// kErrorTooManyRecords when a library may not hold one more.
 void CheckRecordCountLimit(HDBRecords& records);
 // An empty record that is in no index yet, with the given number or the next one; those are never
-// used twice. HQXException 13727 beyond 999,999,999, HServerException 101 for one that is taken.
+// used twice. kErrorOutOfRecordNumbers beyond 999,999,999, kErrorInternal for one that is taken.
 HDBRecord& CreateLibraryRecord(HTarget& root, HDBRecords& records, uint32_t number = 0);
 HDBRecord& AddLibraryRecord(HTarget& root, uint32_t number = 0);
 
@@ -71,7 +71,7 @@ HDBRecord& AddLibraryRecord(HTarget& root, uint32_t number = 0);
 void TouchRecordModified(HTarget& root, HDBRecord& record);
 
 // Give a record that is in all its indexes another creator, or none with 0, and keep the indexes in
-// step. HServerException 501 for an unknown user or record. A name that no user has, ASCII case
+// step. kErrorObjectMissing for an unknown user or record. A name that no user has, ASCII case
 // aside, is noted as it is.
 void SetRecordCreator(HTarget& root, HDBRecord& record, uint32_t user);
 void SetRecordCreatorByName(HTarget& root, HDBRecord& record, const HString& name);

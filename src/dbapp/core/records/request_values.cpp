@@ -18,7 +18,7 @@ using namespace dbapp;
 namespace {
 
 void Store(HDBRecord& record, uint32_t field, const HValue& value, ValueNeed need) {
-  if (value.IsEmpty() && need == ValueNeed::kRequired) throw HServerException(kErrorInvalidInput);
+  if (value.IsEmpty() && need == ValueNeed::kRequired) throw HServerException(kErrorBlankText);
   record.SetValueAt(field, value);
 }
 
@@ -104,11 +104,11 @@ void SetCheckBoxListValueFromRequest(HDBRecord& record, HDBField& field,
 }
 
 MomentInput CheckDateValue(const HValue& value) {
-  return CheckMoment(value, HValue::kDate, value.GetDate(), kErrorInvalidDate);
+  return CheckMoment(value, HValue::kDate, value.GetDate(), kErrorBadDate);
 }
 
 MomentInput CheckTimeValue(const HValue& value) {
-  return CheckMoment(value, HValue::kTime, value.GetTime(), kErrorInvalidTime);
+  return CheckMoment(value, HValue::kTime, value.GetTime(), kErrorBadTime);
 }
 
 MomentInput CheckDateTimeValue(const HValue& value) {

@@ -11,7 +11,7 @@ class HDBField;
 class HDBRecord;
 class HProperties;
 
-// A value that is required and missing is HServerException 10204.
+// A value that is required and missing is kErrorBlankText.
 enum class ValueNeed { kOptional, kRequired };
 
 // As text; the second also takes "ID_Alias" as the hidden value.
@@ -24,15 +24,15 @@ void SetEditModeValueFromRequest(HDBRecord& record, uint32_t field, const HPrope
 // A Date, Time or DateTime: typed as "TextID", or chosen in the request's "ID.Year" and so on.
 void SetDateTimeValueFromRequest(HDBRecord& record, HDBField& field, const HProperties& arguments,
                                  ValueNeed need);
-// From those of "ID_Day" to "ID_Second" that the field offers. HQXException 13911 for anything but
+// From those of "ID_Day" to "ID_Second" that the field offers. kErrorInvalidSpan for anything but
 // digits, and for a span that is too long.
 void SetTimeSpanValueFromRequest(HDBRecord& record, HDBField& field, const HProperties& arguments);
 // From "ID-1", "ID-2" and so on, one for each choice that the record's form offers.
 void SetCheckBoxListValueFromRequest(HDBRecord& record, HDBField& field,
                                      const HProperties& arguments);
 
-// Whether an input was filled in or left untouched. Anything else is HServerException 10401, 10404
-// and 10415.
+// Whether an input was filled in or left untouched. Anything else is kErrorBadDate, kErrorBadTime
+// and kErrorInvalidDateTime.
 enum class MomentInput { kValid, kBlank };
 MomentInput CheckDateValue(const HValue& value);
 MomentInput CheckTimeValue(const HValue& value);

@@ -53,7 +53,7 @@ class HDBSearchResultCollection : public HObject,
 
   HIterator* GetIterator() override;
   bool HasNext() override { return page_ && position_ < page_->end; }
-  // HServerException 501 past the end of the page, and for a record that is gone.
+  // kErrorObjectMissing past the end of the page, and for a record that is gone.
   HObject* Next() override;
 
  private:

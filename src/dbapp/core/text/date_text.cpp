@@ -100,9 +100,9 @@ std::optional<HValue> DBValueFromText(std::string_view text, HDBFieldType type, 
   if (text.empty()) return HValue();
   switch (type) {
     case HDBFieldType::kDate:
-      return ToValue(DBParseDateText(text), kErrorInvalidDate, failure);
+      return ToValue(DBParseDateText(text), kErrorBadDate, failure);
     case HDBFieldType::kTime:
-      return ToValue(DBParseTimeText(text), kErrorInvalidTime, failure);
+      return ToValue(DBParseTimeText(text), kErrorBadTime, failure);
     case HDBFieldType::kDateTime:
       return ToValue(DBParseDateTimeText(text, TimeOfDay::kRequired), kErrorInvalidDateTime,
                      failure);

@@ -31,7 +31,8 @@ std::optional<HDateTime> DBParseDateTimeText(std::string_view text, TimeOfDay ti
                                              bool* has_seconds = nullptr);
 
 // The value of a Date, Time or DateTime field; the empty value for the empty text. A text that is
-// none gives nothing, or raises HServerException 10401, 10404 or 10415; 101 for another type.
+// none gives nothing, or raises kErrorBadDate, kErrorBadTime or kErrorInvalidDateTime;
+// kErrorInternal for another type.
 enum class OnBadText { kAnswerNothing, kRaise };
 std::optional<HValue> DBValueFromText(std::string_view text, HDBFieldType type, OnBadText failure);
 

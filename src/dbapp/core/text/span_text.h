@@ -32,7 +32,7 @@ struct DateSpanUnits {
 // Toward minus or plus infinity.
 enum class SpanRounding { kDown, kUp };
 
-// To the smallest of the units. HServerException 101 without any, also where a span is written.
+// To the smallest of the units. kErrorInternal without any, also where a span is written.
 int64_t DBRoundTimeSpan(int64_t seconds, const TimeSpanUnits& units, SpanRounding rounding);
 // With the field's units and its "RoundUp".
 int64_t DBRoundFieldTimeSpan(int64_t seconds, HObject& field);

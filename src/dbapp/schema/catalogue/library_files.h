@@ -7,7 +7,7 @@
 // The entry of a new library in that folder, with no name yet.
 HDBDatabase& AddCatalogueEntry(HTarget& folder);
 // Makes its store, with a root of the present format that has no fields and no records, and opens
-// it. The file goes again if the request fails. HServerException 402 when it cannot be made.
+// it. The file goes again if the request fails. kErrorCannotCreateStore when it cannot be made.
 HTarget& CreateLibraryRoot(HDBDatabase& entry);
 
 namespace dbapp {
@@ -24,7 +24,7 @@ std::vector<uint32_t> ListLibraryIds();
 // Files a library in a folder.
 void PutIntoFolder(HDBDatabase& entry, HTarget& folder);
 // For a library that comes back or comes in: in hosted mode it joins the list of reminders
-// (HQXException 13916 when that is full), otherwise it loses its reminders.
+// (kErrorTooManyRemindingLibraries when that is full), otherwise it loses its reminders.
 void AdmitOrDropReminders(HDBDatabase& entry);
 // The path for the store of a new library or template. What a killed request has left there goes
 // now, and what this one puts there goes if it fails.

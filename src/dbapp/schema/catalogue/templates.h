@@ -24,7 +24,7 @@ class HDBTemplate : public HTarget {
   // Pages reach the root as "Inner" and "InnerRead".
   HObject* GetObject(const char* name) override;
 
-  // The root; HServerException 401 when the store does not open.
+  // The root; kErrorCannotOpenStore when the store does not open.
   HTarget& OpenInner(LibraryMode mode) { return dbapp::OpenRoot(GetOID(), mode); }
   HTarget& GetInner() { return OpenInner(LibraryMode::kDefault); }
   // Saves the store if it is open, as CommitDatabaseAndClearTemplate does.
@@ -35,8 +35,8 @@ class HDBTemplate : public HTarget {
   void SetMemo(const HString& memo, const HString& memo_html = {});
 
   // Makes a library in that folder (0: the root) and answers its id. A name that is taken there
-  // throws 13701; HServerException 402 when the file cannot be made, which goes again if the
-  // request fails. Outside hosted mode the library has no reminders.
+  // throws kErrorNameTakenInFolder; kErrorCannotCreateStore when the file cannot be made, which
+  // goes again if the request fails. Outside hosted mode the library has no reminders.
   uint32_t CreateLibrary(uint32_t folder, const LibraryDescription& description);
 };
 
@@ -49,13 +49,13 @@ class HDBTemplates : public HContainerList {
   const char* GetClassName() const override { return kClassName; }
 
   HDBTemplate* FindTemplate(uint32_t id);
-  // Whether it is UTF-8 and no other template has it. The second raises HServerException 10204, or
-  // throws 13920.
+  // Whether it is UTF-8 and no other template has it. The second raises kErrorBlankText, or throws
+  // kErrorTemplateNameTaken.
   bool IsUsableName(const HString& name, uint32_t id_to_skip = 0);
   void CheckTemplateName(const HString& name, uint32_t id_to_skip = 0);
 
-  // The library stays as it is. HServerException 502 when the file cannot be made; it goes again if
-  // the request fails.
+  // The library stays as it is. kErrorCannotMakeObject when the file cannot be made; it goes again
+  // if the request fails.
   HDBTemplate& CreateFromLibrary(uint32_t library, const LibraryDescription& description);
 };
 

@@ -6,8 +6,8 @@
 // Notes who has deleted it and when, and takes it off the list of reminders.
 void MarkLibraryDeleted(uint32_t library);
 // Brings it back where it was, or into the given folder (0: the root) when its own is gone. A name
-// that is taken there meanwhile throws 13701. Outside hosted mode it loses its reminders. Nothing
-// happens to a library that is not in the trash.
+// that is taken there meanwhile throws kErrorNameTakenInFolder. Outside hosted mode it loses its
+// reminders. Nothing happens to a library that is not in the trash.
 void RestoreLibrary(uint32_t folder, uint32_t library);
 
 // How many days it can be restored; at least one.

@@ -12,12 +12,12 @@ class HTarget;
 
 // Opens the store of a library or template on a connection of its own, whose commit is for good and
 // concerns no other store, and answers its root. Never for one that the request has open.
-// HServerException 401 when it does not open, 501 when it has no root.
+// kErrorCannotOpenStore when it does not open, kErrorObjectMissing when it has no root.
 enum class FileAccess { kRead, kWrite };
 HTarget& OpenLibraryFileDirect(HSQLiteDatabase& store, uint32_t id, FileAccess access);
 
 namespace dbapp {
-// Commits and closes such a store; HServerException 403 when that fails.
+// Commits and closes such a store; kErrorCannotCommit when that fails.
 void CommitLibraryFile(HSQLiteDatabase& store);
 // Opens the store at any path in that way, for reading. False when there is no such file.
 bool OpenStoreToRead(HSQLiteDatabase& store, const HString& path);
@@ -27,7 +27,7 @@ HValue ReadLibraryVersion(uint32_t id);
 
 // These two commit at once, unless the request has the library open.
 //
-// Marks a library of an older format as present; HQXException 13766 for one of a newer format.
+// Marks a library of an older format as present; kErrorNewerFormat for one of a newer format.
 void StampLibraryVersion(uint32_t library);
 // Notes in which installation, and under which id, the file was made.
 void StampLibrarySystemID(uint32_t library);

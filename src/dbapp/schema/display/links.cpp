@@ -42,8 +42,8 @@ uint32_t AddLibraryLink(uint32_t library, uint32_t other_library) {
 uint32_t AddURLLink(uint32_t library, HString address, const HString& alias) {
   CheckUtf8Text(address);
   address.Trim();
-  if (!IsAllowed(address)) throw HQXException(users::kErrorSchemeNotAllowed);
-  if (IsSameName(address, "http://")) throw HServerException(kErrorInvalidInput);
+  if (!IsAllowed(address)) throw HQXException(kErrorLinkScheme);
+  if (IsSameName(address, "http://")) throw HServerException(kErrorBlankText);
   CheckUtf8Text(alias);
   HDBMyLink& link = NewLibraryLink(GetLinksToChange(library));
   link.SetPropertyString(HDBMyLink::kAddress, address);

@@ -32,8 +32,8 @@ inline HDBMyLink& NewLibraryLink(HDBMyLinks& links) { return links.AddNew(); }
 
 // These answer the link's id. A library is linked only once.
 uint32_t AddLibraryLink(uint32_t library, uint32_t other_library);
-// HServerException 10204 for a text that is not UTF-8 and for a bare "http://", HQXException 14005
-// for an address that no link may have.
+// kErrorBlankText for a text that is not UTF-8 and for a bare "http://", kErrorLinkScheme for an
+// address that no link may have.
 uint32_t AddURLLink(uint32_t library, HString address, const HString& alias);
 void RemoveLibraryLink(uint32_t library, uint32_t link);
 

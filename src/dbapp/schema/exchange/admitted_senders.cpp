@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "dbapp/core/errors.h"
+#include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "objectdb/stores/database.h"
 
@@ -36,15 +38,15 @@ bool HDBMailRecordAdmittedList::AdmitsAnyAddress(const char* address, HCollectio
 
 HDBMailRecordAdmitted* HDBMailRecordAdmittedList::AddUser(uint32_t user_id, HCollection* users) {
   HObject* user = users ? users->GetByOID(user_id) : nullptr;
-  if (!user) throw HServerException(501);
-  if (GetMailAddress(user).IsEmpty()) throw HQXException(13688);
+  if (!user) throw HServerException(kErrorObjectMissing);
+  if (GetMailAddress(user).IsEmpty()) throw HQXException(dbapp::kErrorSenderWithoutAddress);
   return AddEntry("UID", user_id);
 }
 
 HDBMailRecordAdmitted* HDBMailRecordAdmittedList::AddAddress(const char* address) {
   HString trimmed = address;
   trimmed.Trim();
-  if (trimmed.IsEmpty()) throw HQXException(13689);
+  if (trimmed.IsEmpty()) throw HQXException(dbapp::kErrorEmptySenderAddress);
   return AddEntry("Address", trimmed);
 }
 

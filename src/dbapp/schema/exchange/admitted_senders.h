@@ -29,8 +29,8 @@ class HDBMailRecordAdmittedList : public HContainerList {
   virtual bool AdmitsAnyAddress(const char* address, HCollection* users);
 
   // These answer the entry, which may be there already. A user who does not exist throws
-  // HServerException 501, one without a mail address HQXException 13688, an empty address
-  // HQXException 13689.
+  // kErrorObjectMissing, one without a mail address kErrorSenderWithoutAddress, an empty address
+  // kErrorEmptySenderAddress.
   HDBMailRecordAdmitted* AddUser(uint32_t user_id, HCollection* users);
   HDBMailRecordAdmitted* AddAddress(const char* address);
   void RemoveUsers();

@@ -26,21 +26,23 @@ class HDBRecordCopier : public dbapp::DesignPart {
   // Pages also read "EnableCopy" and "CheckAlive".
   HValue GetProperty(const char* name) override;
 
-  // HServerException 10204 for a name that is not UTF-8; one that another copier has throws 13941.
+  // kErrorBlankText for a name that is not UTF-8; one that another copier has throws
+  // kErrorCopierNameTaken.
   void SetName(const HString& name, HDBRecordCopiers& copiers);
   void SetNameUnchecked(const HString& name) { SetPropertyString(dbapp::kPartName, name); }
   uint32_t GetDestinationId();
-  // HQXException 13947 unless the visitor may edit that library, 13790 unless he may read its
-  // folder.
+  // kErrorDestinationNotEditable unless the visitor may edit that library, kErrorFolderDenied
+  // unless he may read its folder.
   void SetDestination(uint32_t library);
 
   // The pairs as plain objects with "SrcFID" and "DestFID", or null.
   HCollection* GetFieldMap();
   std::vector<FieldPair> ListFieldPairs();
   void ClearFieldMap();
-  // Whether the types fit; HServerException 501 for an unknown field.
+  // Whether the types fit; kErrorObjectMissing for an unknown field.
   bool IsCompatible(uint32_t source, uint32_t destination);
-  // HQXException 13940 when they do not, 13943 when one of the two has a partner already.
+  // kErrorCopyTypeMismatch when they do not, kErrorFieldPairedTwice when one of the two has a
+  // partner already.
   void AddFieldPair(uint32_t source, uint32_t destination);
   // A field's partner, or null.
   HDBField* GetSourceFieldOf(uint32_t destination);
@@ -56,9 +58,9 @@ class HDBRecordCopier : public dbapp::DesignPart {
   // Whether the visitor may copy: the destination is not deleted; he may edit it, see its folder
   // and create records in it; there are pairs, and he may read and write their fields.
   bool EnableCopy();
-  // Before a batch. HQXException 13944 for a destination that is gone, 13945 and 13946 for a source
-  // or destination field that is, 13876 when the visitor may not copy, 13940 for types that no
-  // longer fit.
+  // Before a batch. kErrorDestinationGone for a destination that is gone, kErrorSourceFieldGone and
+  // kErrorDestinationFieldGone for a source or destination field that is, kErrorMayNotCopy when the
+  // visitor may not copy, kErrorCopyTypeMismatch for types that no longer fit.
   void CheckReadyToCopy();
 
   // The editor reports each file that it copies. A request takes no further record once there are

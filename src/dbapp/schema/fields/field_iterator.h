@@ -20,7 +20,7 @@ class HDBViewFieldIterator : public HObject,
   HView GetInterface(HInterfaceKind kind) override;
   HIterator* GetIterator() override;
   bool HasNext() override { return position_ < ids_.size(); }
-  // HServerException 501 past the end.
+  // kErrorObjectMissing past the end.
   HObject* Next() override;
 
  private:
@@ -32,7 +32,7 @@ class HDBViewFieldIterator : public HObject,
 
 enum class FieldChoice { kReadable, kAll };
 
-// What a form view shows; HServerException 501 for an unknown one. 0 stands for the library's own
+// What a form view shows; kErrorObjectMissing for an unknown one. 0 stands for the library's own
 // "FVID", and without that for all fields. Iterators live until the page ends or they are released.
 HDBViewFieldIterator& NewViewFieldIterator(HTarget& root, uint32_t form_view, FieldChoice choice);
 HDBViewFieldIterator& NewAllFieldIterator(HTarget& root, FieldChoice choice);

@@ -24,7 +24,7 @@ struct SettingsForm {
   // Fills the owner's list of that key with every value of the argument.
   HVector& FillList(HObject& owner, const char* key, std::string_view name) const;
   // The span in the arguments from prefix + "Day" + suffix to the same with "Second"; empty without
-  // any. HQXException 13867 for one that is too long.
+  // any. kErrorInvalidSpanConstant for one that is too long.
   HValue GetSpan(const char* prefix, const HString& suffix) const;
 };
 

@@ -48,7 +48,7 @@ class HDBFolder : public HTarget, public HCollection, public HIterator {
 
   HIterator* GetIterator() override;
   bool HasNext() override;
-  // HServerException 501 past the end.
+  // kErrorObjectMissing past the end.
   HObject* Next() override;
 
   using HCollection::Remove;
@@ -77,7 +77,7 @@ class HDBFolderIterator : public HIterator {
   explicit HDBFolderIterator(HDBFolder& start) { Collect(start); }
 
   bool HasNext() override { return position_ < ids_.size(); }
-  // HServerException 501 past the end, and for a folder that is gone.
+  // kErrorObjectMissing past the end, and for a folder that is gone.
   HDBFolder* Next() override;
 
  private:
@@ -89,7 +89,7 @@ class HDBFolderIterator : public HIterator {
 
 // Made when it is missing.
 HDBFolder& GetRootFolder();
-// HServerException 501 for an unknown id.
+// kErrorObjectMissing for an unknown id.
 HDBFolder& GetFolder(uint32_t folder);
 
 // Whether a library that is not deleted lies in the folder itself.

@@ -1,5 +1,5 @@
-// Making, moving and deleting the folders of libraries. A name must be UTF-8 (HServerException
-// 10204) and free in its folder, or 13701 is thrown. An unknown id is HServerException 501.
+// Making, moving and deleting the folders of libraries. A name must be UTF-8 ( kErrorBlankText) and
+// free in its folder, or kErrorNameTakenInFolder is thrown. An unknown id is kErrorObjectMissing.
 #pragma once
 
 #include <cstdint>
@@ -22,10 +22,10 @@ HDBFolder& CreateDBFolder(uint32_t parent, const DBFolderTexts& texts);
 // opened for the visitor.
 void UpdateDBFolder(uint32_t folder, uint32_t parent, const DBFolderTexts& texts);
 // The folder and all below it get the access list of the new parent, or lose theirs if that has
-// none; HQXException 13791 when the visitor may not fully use it. False, and nothing happens, for
-// the root, for the present parent, and for a place within the folder itself.
+// none; kErrorTargetFolderDenied when the visitor may not fully use it. False, and nothing happens,
+// for the root, for the present parent, and for a place within the folder itself.
 bool MoveDBFolder(HDBFolder& folder, uint32_t parent);
-// HServerException 10103 while it holds folders, or libraries that are not deleted.
+// kErrorNoRight while it holds folders, or libraries that are not deleted.
 void DeleteDBFolder(uint32_t folder);
 
 // These hold for the folder and all below it.

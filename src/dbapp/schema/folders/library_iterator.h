@@ -13,7 +13,7 @@ class HDBLibraryIterator : public HIterator, public HDBObjectCreator {
   explicit HDBLibraryIterator(HDBFolder& start) : folders_(start) {}
 
   bool HasNext() override;
-  // HServerException 501 past the end.
+  // kErrorObjectMissing past the end.
   HDBDatabase* Next() override;
 
  private:

@@ -14,7 +14,7 @@ class HValue;
 // view's child "Format" and that name; "Creator" means "Creater".
 HTarget& GetOrCreateFieldFormat(HObject& view, uint32_t field);
 HTarget& GetOrCreateInfoFormat(HObject& view, const HString& name);
-// By a field's id or such a name; HServerException 101 for any other key.
+// By a field's id or such a name; kErrorInternal for any other key.
 HTarget& GetFormatOf(HObject& view, const HValue& key);
 
 namespace dbapp {

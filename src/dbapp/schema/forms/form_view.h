@@ -90,7 +90,8 @@ class HDBFormView : public dbapp::DesignPart {
   bool HasField(HDBField& field);
 
   void SetName(const HString& name) { SetPropertyString(dbapp::kPartName, name); }
-  // HServerException 10204 for a name that is not UTF-8; one that another member has throws 13850.
+  // kErrorBlankText for a name that is not UTF-8; one that another member has throws
+  // kErrorFormViewNameTaken.
   void Rename(const HString& name, HDBFormViews& views);
 
   // 0 is the plain layout. Choosing another keeps the label of every field on one line; one that is
@@ -106,7 +107,7 @@ class HDBFormView : public dbapp::DesignPart {
   HDWordMap& GetFormats();
 
   // The style of a built-in item. For a code that is none there is no style, and making one is
-  // HServerException 502.
+  // kErrorCannotMakeObject.
   HTarget* GetBuiltinFormat(HDBRecordInfo::Code item);
   HTarget& GetOrCreateBuiltinFormat(HDBRecordInfo::Code item);
   void RemoveBuiltinFormat(HDBRecordInfo::Code item);
@@ -156,7 +157,7 @@ HDBFormViews* GetFormViewsOf(HTarget& root);
 HDBFormViews* GetLibraryFormViews(uint32_t library);
 HDBFormViews& GetOrCreateFormViewsOf(HTarget& root);
 HDBFormViews& GetOrCreateLibraryFormViews(uint32_t library);
-// HServerException 501 when there is no such form view.
+// kErrorObjectMissing when there is no such form view.
 HDBFormView& GetLibraryFormView(HTarget& root, uint32_t form_view);
 
 // Whether the form view exists and is not denied to the visitor.

@@ -1,6 +1,6 @@
 // How the designer of a library changes its form views. Every change stamps the root, and for form
-// view 0 nothing else happens. An unknown form view is HServerException 501, a name that is not
-// UTF-8 10204; one that another form view has throws 13850.
+// view 0 nothing else happens. An unknown form view is kErrorObjectMissing, a name that is not
+// UTF-8 kErrorBlankText; one that another form view has throws kErrorFormViewNameTaken.
 #pragma once
 
 #include <cstdint>
@@ -25,12 +25,12 @@ void DeleteFormView(uint32_t library, uint32_t form_view);
 void ShowFormViewInfoItems(uint32_t library, uint32_t form_view, std::span<const HString> names);
 void HideFormViewInfoItems(uint32_t library, uint32_t form_view, std::span<const HString> names);
 
-// HServerException 501 for an unknown field.
+// kErrorObjectMissing for an unknown field.
 void AddFormViewFields(uint32_t library, uint32_t form_view, std::span<const uint32_t> fields);
-// HQXException 13851 for a required field.
+// kErrorRequiredFieldLeftOut for a required field.
 void RemoveFormViewFields(uint32_t library, uint32_t form_view, std::span<const uint32_t> fields);
 // Replaces the items by these ids of fields and dividers; "d" stands for a new divider, and those
-// that are not named go. HQXException 13851 when a required field is missing.
+// that are not named go. kErrorRequiredFieldLeftOut when a required field is missing.
 void SetFormViewItems(uint32_t library, uint32_t form_view, std::span<const HValue> items);
 // The fields that stand beside the item before them, as far as that is a field too.
 void SetFormViewAppose(uint32_t library, uint32_t form_view, std::span<const uint32_t> fields);

@@ -78,7 +78,7 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   // Pages also read "IsValid", "CheckAlive" and "CheckCondition".
   HValue GetProperty(const char* name) override;
 
-  // HServerException 10204 for a name that is not UTF-8.
+  // kErrorBlankText for a name that is not UTF-8.
   void SetName(const HString& name);
   // A stored number that is no type reads as kAdded.
   Type GetType();
@@ -108,7 +108,7 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   void SetInternalData(const HString& text) { SetPropertyString(kReminderText, text); }
 
   // Who gets a mail: the record's creator and worker, users and groups, and further addresses. One
-  // more than 100 of these together is HQXException 13894.
+  // more than 100 of these together is kErrorTooManyRecipients.
   bool GetCreator() { return ReadFlag(kMailToCreator); }
   void SetCreator(bool on) { WriteFlag(kMailToCreator, on); }
   bool GetWorker() { return ReadFlag(kMailToWorker); }
@@ -121,7 +121,7 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   void RemoveAddress(const HString& address) { GetAddresses().Remove(address); }
   bool IsRecipientLimitReached();
 
-  // What the mail says. An empty subject is HQXException 13897.
+  // What the mail says. An empty subject is kErrorNoMailSubject.
   HString GetSubject() { return ReadText(kSubject); }
   void SetSubject(const HString& subject);
   HString GetFooter() { return ReadText(kFooter); }
@@ -216,7 +216,7 @@ class HDBNotificationConditionList : public dbapp::PartList<HDBNotificationCondi
   void ClearUserRecipients();
 };
 
-// HServerException 10204 for a name that is not UTF-8; one that another rule of the list than
-// `self` has throws 13895.
+// kErrorBlankText for a name that is not UTF-8; one that another rule of the list than `self` has
+// throws kErrorRuleNameTaken.
 void CheckNotificationConditionName(HDBNotificationConditionList& list, const HString& name,
                                     uint32_t self = 0);

@@ -33,7 +33,8 @@ void ClearRemindRecipients(HTarget& root);
 // The entries of the libraries whose reminders are sent, and one of them or null.
 HCollection& GetRemindDatabases();
 HDBDatabase* GetRemindDatabase(uint32_t library);
-// False, and nothing happens, for a library without reminders. HQXException 13916 for the 51st.
+// False, and nothing happens, for a library without reminders. kErrorTooManyRemindingLibraries for
+// the 51st.
 bool RegisterRemindDatabase(HDBDatabase& entry);
 
 // Takes the library out of a list of entries; its store and its files go after the commit.

@@ -16,7 +16,7 @@ class HDBNotifyList : public HObject, public HCollection, public HIterator {
   HView GetInterface(HInterfaceKind kind) override;
   HIterator* GetIterator() override;
   bool HasNext() override { return position_ < notices_.size(); }
-  // HServerException 501 past the end.
+  // kErrorObjectMissing past the end.
   HObject* Next() override;
 
  private:

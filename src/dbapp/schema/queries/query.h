@@ -39,7 +39,7 @@ class HDBQuery : public dbapp::DesignPart {
   static const char* GetFuzzyKey(int32_t group);
 
   HContainerList* GetConditionList(int32_t group);
-  // These two raise HServerException 501 for a number that is no group.
+  // These two raise kErrorObjectMissing for a number that is no group.
   HContainerList& GetOrCreateConditionList(int32_t group);
   HTarget& AddCondition(int32_t group);
   // These pass over such a number.

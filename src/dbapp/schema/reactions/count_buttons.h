@@ -9,7 +9,7 @@
 class HObject;
 class HValues;
 
-// Made when it is missing. HServerException 501 for an unknown record.
+// Made when it is missing. kErrorObjectMissing for an unknown record.
 HValues& GetCountButtonUsers(HObject& record, uint32_t field);
 HValues& GetRecordCountButtonUsers(uint32_t library, uint32_t record, uint32_t field);
 void RemoveCountButtonUsers(HObject& record, uint32_t field);

@@ -51,8 +51,8 @@ HDWordRelation& GetOrCreateCommentNumbers(HTarget& record);
 HDWordRelation& BuildCommentNumbers(HTarget& record, HDBRecordComments& comments);
 
 // Stores the visitor's reply to a comment or takes it back, and tells the comment's writer; false
-// when there is no such comment. HQXException 13739 when the library takes no comments, 13736 when
-// the visitor may write none; HServerException 10103 when it takes no replies, 10201 for an unknown
-// kind. The right to the record is the caller's to ask.
+// when there is no such comment. kErrorCommentsOff when the library takes no comments,
+// kErrorMayNotComment when the visitor may write none; kErrorNoRight when it takes no replies,
+// kErrorBadValue for an unknown kind. The right to the record is the caller's to ask.
 bool SetSimpleReply(uint32_t library, uint32_t record, uint32_t comment, const HString& kind,
                     ReplyAction action);

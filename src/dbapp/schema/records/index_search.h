@@ -27,7 +27,7 @@ HDBIndexMap* GetSearchIndex(HTarget& root, HDBField& field, int32_t rights);
 HValue ConvertSearchValue(HDBFieldType type, const HValue& text);
 HValue ConvertFieldSearchValue(HTarget& root, HDBField& field, const HValue& text);
 
-// The result is empty without a usable index, and lives until the page ends. HServerException 501
+// The result is empty without a usable index, and lives until the page ends. kErrorObjectMissing
 // for an unknown field and for a query without a condition.
 HDBSearchResultCollection& IndexSearch(HTarget& root, HDBField& field, const HValue& text,
                                        const RecordOrder& order, int32_t rights);

@@ -25,7 +25,7 @@ struct RecordSelection {
   HString search_text = {};
   // Conditions that are not stored in the library, such as a search draft.
   HObject* draft = nullptr;
-  // HServerException 501 for an unknown one.
+  // kErrorObjectMissing for an unknown one.
   uint32_t query = 0;
 };
 // Deletes up to 1,000 selected records that the visitor may delete, from the newest down. When more

@@ -27,7 +27,7 @@ struct TaskActivity {
   HString status = {};
 };
 
-// By the visitor, now. Nothing without process management; HServerException 501 for an unknown
+// By the visitor, now. Nothing without process management; kErrorObjectMissing for an unknown
 // record.
 void AddTaskActivity(uint32_t library, uint32_t record, const TaskActivity& activity);
 void RemoveTaskActivity(HTarget& root, uint32_t activity);

@@ -49,7 +49,7 @@ HCollection& GetRelatedList(HTarget& owner, const char* name, const char* peer_n
 
 }  // namespace dbapp
 
-// What is answered by reference raises HServerException 501 when it is missing.
+// What is answered by reference raises kErrorObjectMissing when it is missing.
 HTarget& GetTaskRoot(HTarget& root);
 HDBField& GetTaskWorkerField(HTarget& task_root);
 HDBField& GetTaskStatusField(HTarget& task_root);

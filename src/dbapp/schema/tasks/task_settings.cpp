@@ -63,7 +63,7 @@ void PutStatus(HTarget& task_root, const HValue& name, bool is_working) {
 }
 
 void PutStatuses(HTarget& task_root, const HString& lines, bool is_working) {
-  if (IsBlankText(lines)) throw HServerException(kErrorInvalidInput);
+  if (IsBlankText(lines)) throw HServerException(kErrorBlankText);
   HArgs names;
   SetListFromLines(names, lines);
   for (int32_t i = 0; i < names.GetCount(); ++i) PutStatus(task_root, names[i], is_working);
@@ -113,7 +113,7 @@ void ConfigureTask(uint32_t library, const TaskFields& fields, ExistingTask exis
   HTarget& root = GetLibraryRoot(library);
   if (existing == ExistingTask::kKeep && FindTaskRoot(root)) return;
   if (fields.worker == 0 || fields.status == 0 || fields.subject == 0) {
-    throw HServerException(kErrorInvalidInput);
+    throw HServerException(kErrorBlankText);
   }
   // A field has one link only, so all go first: the two dates may be changing places.
   auto& task_root = GetOrCreateChild<HTarget>(root, kTaskRootKey);

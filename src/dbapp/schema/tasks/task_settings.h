@@ -1,6 +1,6 @@
 // How the designer of a library sets up its process management (task_root.h). None of this asks for
 // a right. Where the library has no task root, or lacks a field that is needed, the error is
-// HServerException 501 unless something else is said.
+// kErrorObjectMissing unless something else is said.
 #pragma once
 
 #include <cstdint>
@@ -22,21 +22,21 @@ struct TaskFields {
 // What becomes of process management that is there already.
 enum class ExistingTask { kKeep, kReconfigure };
 
-// HServerException 10204 without one of the first three, 501 for a field of the wrong type. It
-// builds no index, and tasks are only counted by the indexes of these fields.
+// kErrorBlankText without one of the first three, kErrorObjectMissing for a field of the wrong
+// type. It builds no index, and tasks are only counted by the indexes of these fields.
 void ConfigureTask(uint32_t library, const TaskFields& fields,
                    ExistingTask existing = ExistingTask::kKeep);
 void RemoveTask(uint32_t library);
-// A new field for that purpose, under the name or the first free one like it. HQXException 13702
-// for an unknown type.
+// A new field for that purpose, under the name or the first free one like it.
+// kErrorUnknownFieldType for an unknown type.
 uint32_t AddTaskField(uint32_t library, std::string_view type_name, const HString& name);
 
-// The statuses, one on each line. HServerException 10204 unless there is one of each kind. One that
+// The statuses, one on each line. kErrorBlankText unless there is one of each kind. One that
 // changes its kind loses its flow, and one that is not listed goes.
 void SetTaskStatuses(uint32_t library, const HString& working, const HString& done);
 // From the arguments "StatusWorking" and "StatusDone".
 void SetTaskStatusesFromRequest(uint32_t library);
-// HQXException 13705 for a name that is neither empty nor a status.
+// kErrorDefaultIsNoOption for a name that is neither empty nor a status.
 void SetTaskDefaultStatus(uint32_t library, const HString& name);
 void SetTaskDefaultWorker(uint32_t library, const HValue& user);
 
@@ -44,7 +44,7 @@ void SetTaskDefaultWorker(uint32_t library, const HValue& user);
 struct TaskFlow {
   HString next_status = {};
   HString next_worker = {};
-  // HQXException 13950 unless the fields of status and worker are among them.
+  // kErrorTaskInputFieldsMissing unless the fields of status and worker are among them.
   std::span<const uint32_t> input_fields = {};
 };
 void SetTaskStatusFlow(uint32_t library, const HString& status, const TaskFlow& flow);
@@ -56,8 +56,9 @@ struct TaskNotifyOptions {
 };
 void SetTaskNotifyOptions(uint32_t library, const TaskNotifyOptions& options);
 
-// The users and groups who may be workers; suggestions of others are dropped. HQXException 13995
-// for one who works in as many unfinished libraries as the installation allows.
+// The users and groups who may be workers; suggestions of others are dropped.
+// kErrorTooManyTaskLibraries for one who works in as many unfinished libraries as the installation
+// allows.
 void SetTaskWorkers(uint32_t library, std::span<const uint32_t> ids);
 // From the arguments "UID".
 void SetTaskWorkersFromRequest(uint32_t library);

@@ -1,5 +1,6 @@
-// A library's colours, background and icon. An upload must be an image by its name (HQXException
-// 13716) and by its content (14002). It is put in place, or the old one removed, at the commit.
+// A library's colours, background and icon. An upload must be an image by its name (
+// kErrorExtensionNotAllowed) and by its content (kErrorNotAnImage). It is put in place, or the old
+// one removed, at the commit.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +13,7 @@ class HProperties;
 struct HFileItem;
 
 // Fills "Design" of the root from the arguments of the same names, the upload "BackGroundImage" and
-// the argument "BGDelete". HServerException 10201 for a "BackGroundColor" that is none.
+// the argument "BGDelete". kErrorBadValue for a "BackGroundColor" that is none.
 void SetLibraryDesign(uint32_t library, const HProperties& arguments, const HMultiPart& uploads);
 
 struct LibraryIcon {

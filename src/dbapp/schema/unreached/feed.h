@@ -16,7 +16,8 @@ class HDBFeed : public dbapp::DesignPart {
   const char* GetClassName() const override { return kClassName; }
 
   void SetName(const HString& name) { SetPropertyString(dbapp::kPartName, name); }
-  // HServerException 10204 for a name that is not UTF-8; one that another feed has throws 13630.
+  // kErrorBlankText for a name that is not UTF-8; one that another feed has throws
+  // kErrorFeedNameTaken.
   void SetUniqueName(HDBFeeds& feeds, const HString& name);
   HString GetType() { return ReadText(kType); }
   void SetType(const HString& type) { SetPropertyString(kType, type); }

@@ -55,7 +55,7 @@ class HDBDefault : public HTarget {
   // All seven.
   void SetEntry(const HString& entry, const LibraryDefaults& defaults);
 
-  // HServerException 101 for a text that names no entry.
+  // kErrorInternal for a text that names no entry.
   HTarget& GetOrCreateEntry(const HString& entry);
   void RemoveEntry(const HString& entry);
   HDWordMap& GetMap();

@@ -1,5 +1,5 @@
 // Where the conditional formats of views and form views lie. By ids, an unknown view, form view or
-// field is HServerException 501; null means that the column or item has no rules.
+// field is kErrorObjectMissing; null means that the column or item has no rules.
 #pragma once
 
 #include <cstdint>

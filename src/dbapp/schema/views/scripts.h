@@ -67,9 +67,10 @@ struct ScriptSettings {
   bool order = false;
 };
 
-// HServerException 10204 for a name that is not UTF-8; one that another script has throws 13880.
+// kErrorBlankText for a name that is not UTF-8; one that another script has throws
+// kErrorScriptNameTaken.
 void SetScriptSettings(HDBScripts& scripts, HDBScript& script, const ScriptSettings& settings);
-// These stamp the root. Changing an unknown script is HServerException 501.
+// These stamp the root. Changing an unknown script is kErrorObjectMissing.
 HDBScript& AddLibraryScript(uint32_t library, const ScriptSettings& settings);
 void UpdateLibraryScript(uint32_t library, uint32_t script, const ScriptSettings& settings);
 void RemoveLibraryScript(uint32_t library, uint32_t script);

@@ -35,11 +35,12 @@ class HDBView : public dbapp::DesignPart {
   HValues& GetInfoColumns() { return GetValueList(kInfoColumns); }
 
   // Unless its list grants the visitor all four rights and he may use the form view, date field or
-  // category field that it stands on. One that is gone denies it too, or raises HServerException
-  // 501; for a category that is HQXException 13755, and 13756 for one that cannot be sorted by.
+  // category field that it stands on. One that is gone denies it too, or raises
+  // kErrorObjectMissing; for a category that is kErrorCategoryMissing, and
+  // kErrorCategoryNotSortable for one that cannot be sorted by.
   bool IsDenied(OnMissingPart on_missing = OnMissingPart::kAnswerNo);
-  // The form view that shows its records, 0 for the library's own layout. HQXException 13852 when
-  // the visitor may not use that, HServerException 501 when it is gone.
+  // The form view that shows its records, 0 for the library's own layout. kErrorFormViewDenied when
+  // the visitor may not use that, kErrorObjectMissing when it is gone.
   uint32_t GetUsableFormViewID();
 
   // A calendar places records by a field, or by the time that a name tells. Neither is a column
@@ -66,7 +67,7 @@ class HDBView : public dbapp::DesignPart {
   void SetCategoryFID(uint32_t field);
 
   // The formats of the five columns from the record's number to its modifier. For another code
-  // there is none, and making one is HServerException 502.
+  // there is none, and making one is kErrorCannotMakeObject.
   HTarget* GetRecordInfoFormat(HDBRecordInfo::Code column);
   HTarget& GetOrCreateRecordInfoFormat(HDBRecordInfo::Code column);
   HTarget& GetOrCreateRecordInfoFormatByName(const HString& name);
@@ -120,7 +121,7 @@ inline constexpr char kDefaultViewKey[] = "VID";
 
 HDBViews* GetLibraryViewsOf(HTarget& root);
 HDBViews* GetLibraryViews(uint32_t library);
-// 0 stands for the root's default view. HServerException 501 when there is no such view.
+// 0 stands for the root's default view. kErrorObjectMissing when there is no such view.
 HDBView& GetLibraryView(HTarget& root, uint32_t view);
 
 // Whether the view exists and is not denied to the visitor.

@@ -1,5 +1,6 @@
 // How the designer of a library changes its views. Every change stamps the root. An unknown view is
-// HServerException 501, a name that is not UTF-8 10204; one that another view has throws 13750.
+// kErrorObjectMissing, a name that is not UTF-8 kErrorBlankText; one that another view has throws
+// kErrorViewNameTaken.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +12,7 @@ class HTarget;
 
 // These answer the id of the new view.
 uint32_t CreateLibraryView(uint32_t library, const HString& name);
-// HServerException 101 for an object that is no view.
+// kErrorInternal for an object that is no view.
 uint32_t CopyLibraryView(HTarget& root, HObject& view);
 // 0, and no copy, for view 0.
 uint32_t CopyLibraryViewById(uint32_t library, uint32_t view);

@@ -34,8 +34,8 @@ class HDBCountButtonSearchCondition : public HDBNumberSearchCondition {
   HValue GetNumber(HRecord* record) override;
 };
 
-// Both spans count in seconds, rounded down to the smallest of the units. HServerException 101
-// without any.
+// Both spans count in seconds, rounded down to the smallest of the units. kErrorInternal without
+// any.
 class HDBTimeSpanSearchCondition : public HDBNumberSearchCondition {
  public:
   HDBTimeSpanSearchCondition(HDBSearchOperator search_operator, HDBValueGetter& getter,

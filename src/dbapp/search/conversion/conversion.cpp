@@ -9,6 +9,7 @@
 #include "dbapp/search/conversion/converter_chain.h"
 #include "dbapp/search/conversion/personal_data.h"
 #include "dbapp/search/conversion/results.h"
+#include "foundation/error_codes.h"
 #include "objectdb/stores/sqlite_database.h"
 #include "server/paths.h"
 #include "server/stored.h"
@@ -18,8 +19,6 @@
 using namespace dbapp;
 
 namespace {
-
-constexpr int32_t kErrorNoWorkDirectory = 14004;
 
 // Asking the system for the catalogue would make one.
 HTarget* FindCatalogue() {
@@ -73,7 +72,8 @@ HString GetConvertDirectory() { return HString::Formatted("%s/convert", GetDataD
 
 int32_t RunConversion() {
   if (!NeedsConversion()) return 1;
-  if (!CreateDirectoryPath(GetConvertDirectory(), false)) throw HQXException(kErrorNoWorkDirectory);
+  if (!CreateDirectoryPath(GetConvertDirectory(), false))
+    throw HQXException(kErrorCannotCreateFolder);
   ReopenStoresForWriting();
   ForgetConvertResults();
   const bool has_personal_data = KnowsOlderUsers();

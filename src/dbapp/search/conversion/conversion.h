@@ -29,6 +29,6 @@ HString GetConvertDirectory();
 
 // The whole conversion, if one is needed; the answer is always 1. It commits for good, first of all
 // what the caller has changed, and every stored object dies. A library, a template or a user that
-// cannot be converted is noted as broken, and the run goes on. HQXException 14004 when the work
-// directory cannot be made, HServerException 501 without the groupware's settings.
+// cannot be converted is noted as broken, and the run goes on. kErrorCannotCreateFolder when the
+// work directory cannot be made, kErrorObjectMissing without the groupware's settings.
 int32_t RunConversion();

@@ -14,7 +14,7 @@ class HDBConverter {
   // Converts every library, then every template, then the catalogue, and answers 0. Each is
   // committed by itself, and one that fails is noted as broken (results.h); every stored object
   // dies. Once the time is up the answer is the id of the next library or template, at which a
-  // later call goes on; HServerException 501 when that is gone by then.
+  // later call goes on; kErrorObjectMissing when that is gone by then.
   virtual uint32_t ConvertAll(uint32_t start_id = 0, int32_t start_time = 0,
                               int32_t limit_seconds = 0);
 
@@ -28,7 +28,7 @@ class HDBConverter {
   // An entry has no version and goes by the catalogue's, which is therefore converted last.
   virtual void ConvertCatalogueEntry(HTarget& entry) = 0;
 
-  // HQXException 13766 for a version that is newer than this program's.
+  // kErrorNewerFormat for a version that is newer than this program's.
   static void CheckDataVersion(double version);
 
  private:

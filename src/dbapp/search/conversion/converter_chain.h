@@ -1,7 +1,7 @@
 // One converter for each release. Each derives from the one before it, lets that bring an object to
 // the previous version, and adds its own step.
 //
-// An object that has a converter's version is left alone, and a greater one is HQXException 13766.
+// An object that has a converter's version is left alone, and a greater one is kErrorNewerFormat.
 // So a conversion from some release runs the steps of all later ones, oldest first, and a version
 // that no release had is refused before anything is converted. A missing version is the oldest.
 //

@@ -2,8 +2,8 @@
 // another, and of any release. Neither operation asks for a right. The file is copied and
 // converted; if the request fails, the copy goes and the file stays.
 //
-// HServerException 401 for a file that is no store, 501 for a store that holds no library,
-// HQXException 13766 for a version that cannot be converted.
+// kErrorCannotOpenStore for a file that is no store, kErrorObjectMissing for a store that holds no
+// library, kErrorNewerFormat for a version that cannot be converted.
 #pragma once
 
 #include <cstdint>
@@ -35,11 +35,11 @@ struct LibraryImport {
 };
 
 // Answers the id of the new library, which has the name in the file, or the first free one like it.
-// HServerException 401 also for a missing file, 402 when it cannot be copied; HQXException 13982
-// for the attachments.
+// kErrorCannotOpenStore also for a missing file, kErrorCannotCreateStore when it cannot be copied;
+// kErrorCannotMoveAttachments for the attachments.
 uint32_t ImportLibraryFile(const LibraryImport& import);
 
 // A template with the design in the file, which may be a template's or a library's and stays where
-// it is. It is named as a library would be. HServerException 502 when the file cannot be copied,
-// 10204 for a name that is not UTF-8.
+// it is. It is named as a library would be. kErrorCannotMakeObject when the file cannot be copied,
+// kErrorBlankText for a name that is not UTF-8.
 HDBTemplate& ImportTemplate(const HString& file);

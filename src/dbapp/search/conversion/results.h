@@ -49,7 +49,7 @@ bool ConvertPiece(const ConversionPiece& piece, const std::function<void()>& wor
 bool IsCatalogueBroken();
 
 // A line for each piece that broke in this process, as the error log has it too: "library 12
-// (Orders): error 13766".
+// (Orders): error kErrorNewerFormat".
 const std::vector<HString>& GetConversionFailures();
 
 // Whether more than so many seconds have passed since the start; never with a limit of 0.

@@ -3,6 +3,7 @@
 #include "apps/projects/objects/lists.h"
 #include "apps/users/administrators.h"
 #include "dbapp/search/conversion/results.h"
+#include "foundation/error_codes.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/target.h"
 #include "server/paths.h"
@@ -18,9 +19,6 @@ constexpr char kConfig[] = "Config";
 constexpr char kStartMenus[] = "StartMenus";
 constexpr char kBookmark[] = "Bookmark";
 constexpr char kLinks[] = "Links";
-
-constexpr int32_t kErrorCannotCopy = 202;
-constexpr int32_t kErrorCannotMove = 203;
 
 HString GetOlderAdministratorsPath() {
   return HString::Formatted("%s/dbadmin", GetDataDirectory());
@@ -73,7 +71,7 @@ HObject& CreateMainObject(const char* name, const char* class_name = HTarget::kC
 void SetPersonalStoresAside() {
   const HString stores = HString::Formatted("%s/personal", GetDataDirectory());
   if (!IsDirectory(stores)) return;
-  RequireFileStep(MoveFileReplace(stores, stores + ".bak"), kErrorCannotMove, stores);
+  RequireFileStep(MoveFileReplace(stores, stores + ".bak"), kErrorCannotMoveFile, stores);
 }
 
 void ReplaceMainStoreFile() {
@@ -82,10 +80,10 @@ void ReplaceMainStoreFile() {
   const HString older = GetOlderUserStorePath();
   const HString main = system.MakeDatabasePath(kMainStore);
   for (const HString& path : {older, main}) {
-    RequireFileStep(CopyFileUtf8(path, path + ".bak"), kErrorCannotCopy, path);
+    RequireFileStep(CopyFileUtf8(path, path + ".bak"), kErrorCannotCopyFile, path);
   }
   SetPersonalStoresAside();
-  RequireFileStep(MoveFileReplace(older, main), kErrorCannotMove, older);
+  RequireFileStep(MoveFileReplace(older, main), kErrorCannotMoveFile, older);
 }
 
 void ConvertPasswordDate(HObject& user) {
@@ -127,7 +125,7 @@ void dbapp::MoveOlderAdministrators() {
   const HString older = GetOlderAdministratorsPath();
   if (!IsFile(older)) return;
   RequireFileStep(MoveFileReplace(older, HString::Formatted("%s/admin", GetDataDirectory())),
-                  kErrorCannotMove, older);
+                  kErrorCannotMoveFile, older);
   HQXAdmin administrators;
   HQXAdmin::List& list = administrators.Load();
   list.user = list.guest = false;

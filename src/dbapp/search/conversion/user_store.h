@@ -11,11 +11,11 @@ HString GetOlderUserStorePath();
 // Makes the older user store the main store, so that its users and groups keep their ids. Of the
 // groupware's own store only the settings' properties, the start menus and the common links come
 // along; both stores stay as they were under their names with ".bak". It commits and closes all
-// stores first. HServerException 202 or 203 when a file cannot be copied or moved.
+// stores first. kErrorCannotCopyFile or kErrorCannotMoveFile when a file cannot be copied or moved.
 // The personal stores of the users who are replaced move to "personal.bak".
 void MergeOlderUserStore();
 
-// The older administrators, if there are any, replace the groupware's. HServerException 203 when
+// The older administrators, if there are any, replace the groupware's. kErrorCannotMoveFile when
 // their file cannot be moved.
 void MoveOlderAdministrators();
 

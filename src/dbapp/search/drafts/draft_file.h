@@ -14,9 +14,8 @@ DraftLines ReadDraftFile(const HString& path);
 // The same for the file of a temporary key (HDBTempFileKey); none for a key that names no file.
 DraftLines ReadDraftFileOfKey(const HString& key);
 
-// Replaces the file of the key. A line break within a value becomes a blank. HServerException 101
-// when its folder cannot be made; any other failure is silent, and leaves no file that is cut
-// short.
+// Replaces the file of the key. A line break within a value becomes a blank. kErrorInternal when
+// its folder cannot be made; any other failure is silent, and leaves no file that is cut short.
 void WriteDraftFileOfKey(const HString& key, const DraftLines& lines);
 
 }  // namespace dbapp

@@ -14,7 +14,7 @@ struct LibrarySearchRequest {
   // Names the draft (GetLibrarySearchDraft) that takes the progress and the hits.
   HString key;
 
-  // HServerException 501 for an unknown one.
+  // kErrorObjectMissing for an unknown one.
   uint32_t folder = 0;
   bool with_subfolders = false;
 

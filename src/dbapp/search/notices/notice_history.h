@@ -9,7 +9,7 @@
 
 // The title of a notice or a notification: the value of the field that its "Subject" names (for
 // tasks by default their subject), or else the record's number; then " - " and the library's name.
-// Who may not read the record gets its number. HServerException 501 for an unknown library.
+// Who may not read the record gets its number. kErrorObjectMissing for an unknown library.
 HString GetRecordNoticeSubject(HObject& notice, uint32_t library, uint32_t record);
 // The same for a history, which keeps it for good: the library's name alone while its store is
 // away.

@@ -20,8 +20,7 @@ class HDBIndexMap;
 // sent.
 bool RunDatabaseReminders(uint32_t library);
 
-// The file with the time of a library's last run. HServerException 101 when its folder cannot be
-// made.
+// The file with the time of a library's last run. kErrorInternal when its folder cannot be made.
 HString GetRemindDirectory(uint32_t library);
 
 // Builds the index that a reminder needs, which may save the library. False for any other field.

@@ -16,6 +16,6 @@ inline constexpr char kSendsMailKey[] = "Exec";
 // False also when "AvailableLibraryMail" of the mail settings is 0, which holds for all libraries.
 bool IsNotificationMailEnabled(HTarget& root);
 
-// "MailNotifyURL" of the store "DB". HServerException 10204 for a text that is not UTF-8.
+// "MailNotifyURL" of the store "DB". kErrorBlankText for a text that is not UTF-8.
 void SetNotifyURL(const HString& text);
 void ClearNotifyURL();

@@ -13,7 +13,7 @@ class HDBValueGetter;
 class HDBCalendarListRecordIDArray : public HObject {
  public:
   // So many months from that of the date on; with 0, as many as the view's "DateUnit" says. The
-  // query is a stored one, a draft, or null for all records. HServerException 501 for an unknown
+  // query is a stored one, a draft, or null for all records. kErrorObjectMissing for an unknown
   // view.
   //
   // Beyond 1,000 records it saves the library on the way, which ends every pointer into it.

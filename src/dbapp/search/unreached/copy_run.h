@@ -22,7 +22,7 @@ struct RecordCopyPlace {
 // operation copies one batch and answers where the next begins, or nothing once the copy is
 // complete. A batch ends after 1,000 records, ten seconds, or when the copier has had enough files.
 //
-// They fail as HDBRecordCopier::CheckReadyToCopy and the editor do, and with HServerException 501
+// They fail as HDBRecordCopier::CheckReadyToCopy and the editor do, and with kErrorObjectMissing
 // when the visitor may list no records.
 class RecordCopyRun {
  public:
@@ -42,7 +42,7 @@ class RecordCopyRun {
   Progress CopyRecordsByConditionsAgain(HObject& conditions, const RecordCopyPlace& from) {
     return CopyRecordsByConditions(conditions, from);
   }
-  // HServerException 101 for a key that names no file.
+  // kErrorInternal for a key that names no file.
   Progress CopyRecordsBySearchFile(const HString& key, const RecordCopyPlace& from);
   // From the head of a list that BuildRecordRowSet has made, with the last place's `last_record`.
   Progress CopyRecords(HObject& list, uint32_t last_record = 0);

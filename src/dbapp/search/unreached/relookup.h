@@ -24,7 +24,7 @@ struct ReLookupScope {
 // line of the log.
 //
 // It saves the library on the way (record_walk.h), and the related one when it builds an index
-// there. A request that fails keeps nothing of that: HServerException 501 for an unknown relation
-// or key field, HQXException 13952 when a field whose values must be unique has one twice at the
+// there. A request that fails keeps nothing of that: kErrorObjectMissing for an unknown relation or
+// key field, kErrorDuplicateValue when a field whose values must be unique has one twice at the
 // end.
 void ReLookup(uint32_t library, uint32_t relation, const ReLookupScope& scope = {});

@@ -50,7 +50,7 @@ void RemoveCommentActivity(HTarget& root, HDBRecordComment& comment) {
 }  // namespace
 
 uint32_t AddRecordComment(uint32_t library, uint32_t record, const NewRecordComment& comment) {
-  if (!HasContent(comment.text)) throw HServerException(kErrorInvalidInput);
+  if (!HasContent(comment.text)) throw HServerException(kErrorBlankText);
   HTarget& root = GetLibraryRoot(library);
   HTarget& settings = GetRecordCommentConfig(root);
   if (!IsRecordCommentEnabled(root)) throw HQXException(kErrorCommentsOff);

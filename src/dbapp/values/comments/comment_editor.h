@@ -23,13 +23,13 @@ struct NewRecordComment {
   int32_t reply = 0;
 };
 
-// Answers the key. HServerException 10204 without files and with nothing but blanks; HQXException
-// 13739 when the library takes no comments, 13736 when the visitor may write none, 13984 for the
-// mention of an unknown user, and 13983, with the arguments "ErrorUID", for those who could not
-// read it.
+// Answers the key. kErrorBlankText without files and with nothing but blanks; kErrorCommentsOff
+// when the library takes no comments, kErrorMayNotComment when the visitor may write none,
+// kErrorMentionOfNobody for the mention of an unknown user, and kErrorMentionRefused, with the
+// arguments "ErrorUID", for those who could not read it.
 uint32_t AddRecordComment(uint32_t library, uint32_t record, const NewRecordComment& comment);
-// HQXException 13739 as above. Whoever may not edit the library deletes only his own comments
-// (13738) and only while he may write some (13736).
+// kErrorCommentsOff as above. Whoever may not edit the library deletes only his own comments
+// (kErrorNotOwnComment) and only while he may write some (kErrorMayNotComment).
 void DeleteRecordComment(uint32_t library, uint32_t record, uint32_t key);
 
 namespace dbapp {
@@ -40,7 +40,7 @@ uint32_t AddCommentOfChange(uint32_t library, uint32_t record, const HString& te
 
 }  // namespace dbapp
 
-// What the first two do once their checks are passed. HServerException 501 for an unknown record or
+// What the first two do once their checks are passed. kErrorObjectMissing for an unknown record or
 // comment.
 class HDBRecordCommentEditor {
  public:

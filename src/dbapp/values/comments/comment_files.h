@@ -13,8 +13,8 @@ class HObject;
 HString CommentAttachmentPath(uint32_t library, uint32_t entry);
 
 // Gives the comment the request's files, if there are any. With the argument "BatchEntry" they are
-// copied, so that further comments can have them too. HQXException 14906 for one that is too large,
-// HServerException 10302 for a draft file that is used up.
+// copied, so that further comments can have them too. kErrorAttachmentTooLarge for one that is too
+// large, kErrorFileMissing for a draft file that is used up.
 void AttachCommentFiles(uint32_t library, HObject& comment);
 // For a comment that is about to go.
 void RemoveCommentFiles(uint32_t library, HObject& comment);

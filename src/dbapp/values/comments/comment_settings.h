@@ -11,7 +11,7 @@ class HValue;
 
 // Made when it is missing.
 HTarget& GetRecordCommentConfig(HTarget& root);
-// Whether the user may read comments; 0 is the visitor. HServerException 501 for a library without
+// Whether the user may read comments; 0 is the visitor. kErrorObjectMissing for a library without
 // these settings.
 bool CanReadRecordComments(HTarget& root, uint32_t user = 0);
 

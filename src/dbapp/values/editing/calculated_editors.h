@@ -4,8 +4,8 @@
 
 #include "dbapp/values/editing/value_editor.h"
 
-// Calculates the value at every change, from the fields before it. HQXException 13863 for a field
-// without its formula.
+// Calculates the value at every change, from the fields before it. kErrorSumFieldsMissing for a
+// field without its formula.
 class HDBRecordCalcValueEditor : public HDBRecordValueEditor {
  public:
   using HDBRecordValueEditor::HDBRecordValueEditor;
@@ -39,8 +39,8 @@ class HDBRecordTimeCalcValueEditor : public HDBRecordCalcValueEditor {
   void RecalculateValue(HDBRecord& record) override;
 };
 
-// A new record takes the field's next running number and keeps it for life. HQXException 13728
-// when they are used up.
+// A new record takes the field's next running number and keeps it for life.
+// kErrorOutOfRunningNumbers when they are used up.
 class HDBRecordNumberingValueEditor : public HDBRecordValueEditor {
  public:
   using HDBRecordValueEditor::HDBRecordValueEditor;

@@ -9,8 +9,9 @@
 // of the visitor, which move to the record when the request commits. With the argument "BatchEntry"
 // they are copied, so that further records can have them too.
 //
-// HQXException 13716 for an extension that the field does not allow; HServerException 501 for an
-// unknown draft file, 10302 for one that is used up, and 10204 when a required field has no file.
+// kErrorExtensionNotAllowed for an extension that the field does not allow; kErrorObjectMissing for
+// an unknown draft file, kErrorFileMissing for one that is used up, and kErrorBlankText when a
+// required field has no file.
 class HDBRecordFileValueEditor : public HDBRecordValueEditor {
  public:
   using HDBRecordValueEditor::HDBRecordValueEditor;

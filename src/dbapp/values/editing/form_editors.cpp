@@ -56,7 +56,7 @@ class FromMomentArguments : public Rules {
     const HValue moment = ReadMomentArgument(field, HCGIArgs::GetInstance());
     const bool needs_second = !typed && type != kDate && HasFlag(field, "Second");
     if (needs_second && !moment.IsEmpty() && !FindArgument("%lu.Second", field.GetOID())) {
-      throw HServerException(type == kTime ? kErrorInvalidTime : kErrorInvalidDateTime);
+      throw HServerException(type == kTime ? kErrorBadTime : kErrorInvalidDateTime);
     }
     return moment;
   }

@@ -7,8 +7,8 @@
 #include "dbapp/values/editing/record_editor.h"
 
 // The record editor of the phone's pages. It takes the values from the request's arguments
-// (form_editors.h tells their names), the form view from "FVID2", which is HServerException 501
-// when it does not exist, and a guest's session text from "SSID". Make one for each change.
+// (form_editors.h tells their names), the form view from "FVID2", which is kErrorObjectMissing when
+// it does not exist, and a guest's session text from "SSID". Make one for each change.
 class HDBZeltoRecordEditor : public HDBRecordEditor {
  public:
   using HDBRecordEditor::HDBRecordEditor;

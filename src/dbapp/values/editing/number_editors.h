@@ -1,10 +1,11 @@
 // The rules of the types whose value is a number, be it a count or an id. Where the input comes
-// from is left to subclasses. No input for a required field is HServerException 10204.
+// from is left to subclasses. No input for a required field is kErrorBlankText.
 #pragma once
 
 #include "dbapp/values/editing/value_editor.h"
 
-// HQXException 13715 for what is no number, has too many decimals, or lies outside "Min" and "Max".
+// kErrorInvalidNumber for what is no number, has too many decimals, or lies outside "Min" and
+// "Max".
 class HDBRecordNumberValueEditor : public HDBRecordValueEditor {
  public:
   using HDBRecordValueEditor::HDBRecordValueEditor;
@@ -28,7 +29,7 @@ class HDBRecordBooleanValueEditor : public HDBRecordValueEditor {
 };
 
 // The id of a company of the address book, or of a shared file. One that is gone counts as no
-// input; HQXException 13729 for what is no id.
+// input; kErrorInvalidLink for what is no id.
 class HDBRecordApplicationValueEditor : public HDBRecordValueEditor {
  public:
   using HDBRecordValueEditor::HDBRecordValueEditor;

@@ -35,26 +35,26 @@ struct RecordEdit {
 //
 // It asks for no right to the library or the record; that is the caller's. It undoes nothing
 // either: a request in which it fails must not commit. The first field that refuses its value
-// decides the error, which for a value that must be unique is HQXException 13952.
+// decides the error, which for a value that must be unique is kErrorDuplicateValue.
 class HDBRecordEditor {
  public:
   explicit HDBRecordEditor(uint32_t library) : library_(library) {}
   virtual ~HDBRecordEditor() = default;
 
   // Answers the new record's number. It gets a comment when there is a text, or when the request
-  // has files for one. HQXException 13994 and 13727 when the library is full.
+  // has files for one. kErrorTooManyRecords and kErrorOutOfRecordNumbers when the library is full.
   uint32_t AddRecord(const HString& comment = HString());
   // The same, but fields that take no input have the values of that record, if it exists.
   uint32_t AddRecordFrom(uint32_t source, const HString& comment = HString());
 
-  // The visitor must have locked the record (HQXException 13720 and 13721), and this releases it.
-  // HServerException 501 for an unknown record.
+  // The visitor must have locked the record (kErrorLockedByAnother and kErrorLockNotHeld), and this
+  // releases it. kErrorObjectMissing for an unknown record.
   void EditRecord(uint32_t number, const RecordEdit& edit);
   void EditRecordWithComment(uint32_t number, const HString& comment);
   virtual void EditRecordSimple(uint32_t number) { EditRecord(number, {}); }
 
-  // With its files and its history. HQXException 13720 while another holds its lock,
-  // HServerException 501 for an unknown record.
+  // With its files and its history. kErrorLockedByAnother while another holds its lock,
+  // kErrorObjectMissing for an unknown record.
   virtual void DeleteRecord(uint32_t number);
 
  protected:

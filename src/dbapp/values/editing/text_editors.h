@@ -1,5 +1,5 @@
 // The rules of the types whose value is a text. Where the input comes from is left to subclasses.
-// No input for a required field is HServerException 10204.
+// No input for a required field is kErrorBlankText.
 #pragma once
 
 #include "dbapp/values/editing/value_editor.h"
@@ -21,7 +21,8 @@ class HDBRecordStringValueEditor : public HDBRecordValueEditor {
   void SetDefaultValue(HDBRecord& record) override;
 };
 
-// The address of an image. HQXException 13716 for an extension that the field does not allow.
+// The address of an image. kErrorExtensionNotAllowed for an extension that the field does not
+// allow.
 class HDBRecordImageValueEditor : public HDBRecordStringValueEditor {
  public:
   using HDBRecordStringValueEditor::HDBRecordStringValueEditor;
@@ -39,7 +40,7 @@ class HDBRecordUserValueEditor : public HDBRecordStringValueEditor {
   void SetDefaultValue(HDBRecord& record) override;
 };
 
-// A link, with the text that stands for it as the hidden value. HQXException 13707 for a scheme
+// A link, with the text that stands for it as the hidden value. kErrorSchemeNotAllowed for a scheme
 // that is not allowed here.
 class HDBRecordURLValueEditor : public HDBRecordStringValueEditor {
  public:

@@ -1,12 +1,12 @@
 // The rules of dates, times and spans of time. Where the input comes from is left to subclasses. No
-// input for a required field is HServerException 10204.
+// input for a required field is kErrorBlankText.
 #pragma once
 
 #include "dbapp/core/records/request_values.h"
 #include "dbapp/values/editing/value_editor.h"
 
-// An input that is neither valid nor blank is HServerException 10401, 10404 or 10415. A field with
-// "Current" has the time of the request as its default.
+// An input that is neither valid nor blank is kErrorBadDate, kErrorBadTime or
+// kErrorInvalidDateTime. A field with "Current" has the time of the request as its default.
 class HDBRecordDateTimeBaseValueEditor : public HDBRecordValueEditor {
  public:
   using HDBRecordValueEditor::HDBRecordValueEditor;
@@ -59,7 +59,7 @@ class HDBRecordTimeSpanValueEditor : public HDBRecordValueEditor {
  protected:
   // Whether "Day", "Hour", "Minute" or "Second" is filled in.
   virtual bool HasRequestUnit(const char* unit) = 0;
-  // Their sum; empty when none is. HQXException 13911 for anything but digits, and for too much.
+  // Their sum; empty when none is. kErrorInvalidSpan for anything but digits, and for too much.
   virtual HValue GetRequestValue() = 0;
 
   bool IsUntouched() override { return IsAsShown(GetRequestValue()); }

@@ -62,7 +62,7 @@ void HDBRecordValueEditor::SetValue(HDBRecord& record, const HValue& value) cons
 }
 
 void HDBRecordValueEditor::CheckNotNecessary() const {
-  if (field_.IsNecessary()) throw HServerException(kErrorInvalidInput);
+  if (field_.IsNecessary()) throw HServerException(kErrorBlankText);
 }
 
 void HDBRecordValueEditor::ApplyNoInput(HDBRecord& record) const {

@@ -55,7 +55,7 @@ class HDBRecordValueEditor {
   HValue GetValue(HDBRecord& record) const;
   // Nothing as a value removes it.
   void SetValue(HDBRecord& record, const HValue& value) const;
-  // For a missing input: HServerException 10204 when the field is required.
+  // For a missing input: kErrorBlankText when the field is required.
   void CheckNotNecessary() const;
   // The same, and then the record has no value.
   void ApplyNoInput(HDBRecord& record) const;

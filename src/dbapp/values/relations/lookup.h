@@ -11,7 +11,7 @@ class HTarget;
 
 // The latest record of the related library whose key field has the key, among those that the
 // visitor may read; null for none. An empty key finds a record without one. `key_field` is the
-// field that the key comes from. HServerException 501 when the related field has lost its index.
+// field that the key comes from. kErrorObjectMissing when the related field has lost its index.
 HDBRecord* FindRelatedRecord(HTarget& related_root, HDBField& related_field, const HValue& key,
                              HDBField& key_field);
 // The same for a record of the relation's own library, whose root is given. Null also when a key

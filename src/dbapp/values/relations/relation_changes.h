@@ -21,9 +21,9 @@ struct FieldRelationSettings {
 };
 
 // Both answer the relation's id, and give the related key field an index, for which they open the
-// related library for writing and may save it. HServerException 10204 for a name that is not UTF-8,
-// 501 for an unknown field or relation; HQXException 13830 for a name that is taken, 13831 for keys
-// that do not match.
+// related library for writing and may save it. kErrorBlankText for a name that is not UTF-8,
+// kErrorObjectMissing for an unknown field or relation; kErrorRelationNameTaken for a name that is
+// taken, kErrorKeyTypeMismatch for keys that do not match.
 uint32_t AddFieldRelation(uint32_t library, const FieldRelationSettings& settings);
 uint32_t ChangeFieldRelation(uint32_t library, uint32_t relation,
                              const FieldRelationSettings& settings);

@@ -9,7 +9,7 @@ class HDBFieldRelation;
 class HProperties;
 class HTarget;
 
-// HDBFieldRelation::IsUsable, and whether its search is fuzzy. HServerException 501 for an unknown
+// HDBFieldRelation::IsUsable, and whether its search is fuzzy. kErrorObjectMissing for an unknown
 // relation.
 bool CanFollowFieldRelation(uint32_t library, uint32_t relation);
 inline bool IsFieldRelationUsable(uint32_t library, uint32_t relation) {

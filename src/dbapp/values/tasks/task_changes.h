@@ -23,7 +23,7 @@ TaskValues SaveTaskValues(uint32_t library, HDBRecord& record);
 // has moved his task on finds it at the head of the 100 that he has handled last.
 //
 // True when somebody is to be told that the task is his now: the worker has changed, the worker
-// field offers the new one, and the status is a working one. HServerException 501 for an unknown
+// field offers the new one, and the status is a working one. kErrorObjectMissing for an unknown
 // record.
 bool RecordTaskChange(uint32_t library, uint32_t record, TaskHandler handler, uint32_t comment,
                       const TaskValues* before);

@@ -9,7 +9,7 @@
 // One step of a task, as an edit by HDBZeltoRecordEditor: the visitor must have locked the record.
 // It takes those fields from the request that the present status asks for; where the record has no
 // known status, the status and the worker. With a text, or files in the request, it has a comment.
-// Nothing without process management; HServerException 501 for an unknown record.
+// Nothing without process management; kErrorObjectMissing for an unknown record.
 void ProcessTaskRecord(uint32_t library, uint32_t record, const HString& comment);
 
 // The page's one list of a user's libraries, and the counts of its one HDBTaskCounter.

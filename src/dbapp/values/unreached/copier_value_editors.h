@@ -18,7 +18,7 @@ class HDBCopierRecordValueEditor : public HDBRecordValueEditor {
   //
   // Dates and times that are not valid, and links whose scheme is not allowed, are left out. A text
   // for a Number field must be a number with no more decimals than that has, or adding it raises
-  // HQXException 13715. Files are copied when the request commits, and counted by the copier.
+  // kErrorInvalidNumber. Files are copied when the request commits, and counted by the copier.
   static std::unique_ptr<HDBCopierRecordValueEditor> Create(HDBRecordCopier& copier,
                                                             HDBField& field,
                                                             HDBField& source_field);

@@ -31,8 +31,8 @@ class HDBViewFormatFieldChecker final : public HDBFormatFieldChecker {
 
   HDBViewFormatFieldChecker(uint32_t library, const HValue& key) { Check(library, key); }
 
-  // HServerException 501 for an unknown field, 101 for a key that is neither a number nor a text.
-  // HQXException 13702 for a field of an unknown type.
+  // kErrorObjectMissing for an unknown field, kErrorInternal for a key that is neither a number nor
+  // a text. kErrorUnknownFieldType for a field of an unknown type.
   void Check(uint32_t library, const HValue& key) override;
   const Settings& GetApplicable() const { return applicable_; }
 

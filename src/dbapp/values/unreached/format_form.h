@@ -8,7 +8,7 @@
 //   with FormatFile        Inline
 //
 // An absent value restores the default. Both operations stamp the library, and raise
-// HServerException 501 for an unknown view.
+// kErrorObjectMissing for an unknown view.
 #pragma once
 
 #include <cstdint>

@@ -2,7 +2,7 @@
 // grouped by up to three fields. Nothing in this system works them out.
 //
 // A group is the id of a field, or one of the words "Creator", "Modifier", "CTime" and "MTime". A
-// Relation field is judged by the field that it shows; without that it is HServerException 501.
+// Relation field is judged by the field that it shows; without that it is kErrorObjectMissing.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +11,12 @@
 
 class HDBField;
 
-// What is summed must be a number or a span. HQXException 13846 for an unknown field; for one of
-// another type 13847 in a totaling, 13991 in a graph.
+// What is summed must be a number or a span. kErrorTotaledFieldMissing for an unknown field; for
+// one of another type kErrorTotalingFieldType in a totaling, kErrorGraphTotalType in a graph.
 void CheckTotalingField(HTarget& root, uint32_t field);
 void CheckGraphTotalingField(HTarget& root, uint32_t field);
 // Text, File and Numbering fields make no groups, nor do check box lists in a totaling:
-// HQXException 13847 there, 13992 in a graph. An unknown field passes.
+// kErrorTotalingFieldType there, kErrorGraphGroupType in a graph. An unknown field passes.
 void CheckGroupField(HTarget& root, const HValue& group);
 void CheckGraphGroupField(HTarget& root, const HValue& group);
 

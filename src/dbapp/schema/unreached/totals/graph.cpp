@@ -25,7 +25,7 @@ constexpr int32_t kMostTotalings = 10;
 }  // namespace
 
 void HDBGraph::SetName(const HString& name, NameCheck check) {
-  if (name.IsEmpty()) throw HServerException(kErrorInvalidInput);
+  if (name.IsEmpty()) throw HServerException(kErrorBlankText);
   if (name.ToUnicodeString().size() > kLongestName) throw HServerException(kErrorBadValue);
   if (check == NameCheck::kUtf8) CheckUtf8Text(name);
   SetPropertyString(kPartName, name);
@@ -34,7 +34,7 @@ void HDBGraph::SetName(const HString& name, NameCheck check) {
 HString HDBGraph::GetType() { return IsGraphType(ReadText(kType)) ? ReadText(kType) : HString(); }
 
 void HDBGraph::SetType(const HString& type) {
-  if (!IsGraphType(type)) throw HServerException(kErrorInvalidInput);
+  if (!IsGraphType(type)) throw HServerException(kErrorBlankText);
   SetPropertyString(kType, type);
 }
 
@@ -126,7 +126,7 @@ void HDBGraph::SetFrom(HTarget& root, const GraphSettings& settings, NameCheck c
   ClearGroups();
   for (const GraphGroup& group : settings.groups) AddGroupField(root, group);
 
-  if (settings.totalings.empty()) throw HServerException(kErrorInvalidInput);
+  if (settings.totalings.empty()) throw HServerException(kErrorBlankText);
   ClearTotalings();
   for (const GraphTotaling& totaling : settings.totalings) {
     AddTotaling(root, totaling);
@@ -143,7 +143,7 @@ void HDBGraph::SetCross(HTarget& root, const GraphGroup& cross) {
     }
     return;
   }
-  if (cross.field.IsEmpty()) throw HServerException(kErrorInvalidInput);
+  if (cross.field.IsEmpty()) throw HServerException(kErrorBlankText);
   SetCrossField(root, cross.field);
   SetCrossDateFormat(cross.date_format);
   if (IsCheckBoxListGroup(root, cross.field))

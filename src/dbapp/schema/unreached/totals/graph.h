@@ -37,11 +37,11 @@ class HDBGraph : public dbapp::Aggregation {
   using Aggregation::Aggregation;
   const char* GetClassName() const override { return kClassName; }
 
-  // HServerException 10204 without a name, 10201 for more than 100 characters.
+  // kErrorBlankText without a name, kErrorBadValue for more than 100 characters.
   void SetName(const HString& name, NameCheck check);
   // The words are those of text/keywords.h. What is stored and is none of them reads as empty.
   HString GetType();
-  // HServerException 10204 for an unknown type.
+  // kErrorBlankText for an unknown type.
   void SetType(const HString& type);
   bool IsTable();
   bool IsPivot();
@@ -67,13 +67,13 @@ class HDBGraph : public dbapp::Aggregation {
   HValue GetCrossFieldID();
   HValue GetCrossDateFormat();
   HValue GetCrossSeparateItems();
-  // HQXException 13993 for a field that makes no groups.
+  // kErrorGraphCrossType for a field that makes no groups.
   void SetCrossField(HTarget& root, const HValue& field);
   void SetCrossDateFormat(const HValue& format);
   void SetCrossSeparateItems(const HValue& flag);
 
-  // Pies and pivot tables keep only the first totaling. HServerException 10204 without any, and for
-  // a pivot table without its cross field.
+  // Pies and pivot tables keep only the first totaling. kErrorBlankText without any, and for a
+  // pivot table without its cross field.
   void SetFrom(HTarget& root, const GraphSettings& settings, NameCheck check);
   // All but whether the items of the cross field are counted apart.
   void CopyTo(HTarget& root, HDBGraph& target, CopiedName name);

@@ -45,7 +45,7 @@ class HDBTotaling : public dbapp::Aggregation {
   HValue GetDateFormat(int32_t position);
   bool HasGraph(int32_t position);
   // A fourth group, and a second one across, are passed over. The field that is totaled makes no
-  // group: HQXException 13843.
+  // group: kErrorGroupIsTotaledField.
   void AddGroupField(HTarget& root, const TotalingGroup& group);
   void ClearGroups();
 

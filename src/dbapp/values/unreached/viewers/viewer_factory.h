@@ -20,18 +20,18 @@ enum class ViewedRecords { kStored, kPreview };
 class HDBRecordValueViewerFactory {
  public:
   // For a field of any type. A Relation field looks like the field that it shows, and is empty when
-  // the visitor may not read that. HServerException 101 for a field of an unknown type.
+  // the visitor may not read that. kErrorInternal for a field of an unknown type.
   HDBRecordValueViewer& CreateViewerForField(HDBField& field, HDBView* view,
                                              ViewedRecords records = ViewedRecords::kStored);
   // The same, but empty also when he may not read the field itself.
   HDBRecordValueViewer& CreateReadableFieldViewer(HDBField& field, HDBView* view,
                                                   ViewedRecords records = ViewedRecords::kStored);
-  // Shows the values of `field` as that type, with the settings of the other field.
-  // HServerException 101 for kRelation and for what is no type of a field.
+  // Shows the values of `field` as that type, with the settings of the other field. kErrorInternal
+  // for kRelation and for what is no type of a field.
   HDBRecordValueViewer& CreateFieldViewer(HDBFieldType type, HDBField& field, HDBField& settings,
                                           HDBView* view, ViewedRecords records);
 
-  // For a column from the record's number to its modifier; HServerException 101 for another kind.
+  // For a column from the record's number to its modifier; kErrorInternal for another kind.
   HDBRecordValueViewer& CreateRecordInfoViewer(HDBRecordInfo::Code kind, HDBView* view);
   // For the days of a calendar view. Empty when its "DateFID" names no field and no time.
   HDBRecordValueViewer& CreateCalendarKeyViewer(HDBView& view);
