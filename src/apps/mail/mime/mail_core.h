@@ -30,6 +30,7 @@ enum class MimeKind : int32_t {
   kPartial,
   kOther,
   kUnknown,  // there is no content to look at
+  kEnd,
 };
 
 // Parts that lie deeper than this are not looked into.

@@ -6,6 +6,7 @@
 #include "apps/messages/stored.h"
 #include "apps/objects/my_folder.h"
 #include "foundation/text/text_functions.h"
+#include "foundation/values/by_enum.h"
 #include "objectdb/model/container_list.h"
 #include "objectdb/model/relation.h"
 #include "objectdb/trees/number_maps.h"
@@ -25,27 +26,26 @@ constexpr char kMemo[] = "Memo";
 constexpr char kUnreadCount[] = "UnreadCount";
 
 struct FixedFolderNames {
-  FixedFolder which;
   const char* link;
   // Null where nobody can subscribe.
   const char* subscription;
   bool is_subscribed_at_first;
 };
-// In the order of the enumeration.
-constexpr FixedFolderNames kFixedFolders[] = {
-    {FixedFolder::kInbox, "Inbox", "inbox", true},
-    {FixedFolder::kSent, "Sent", "sent", true},
-    {FixedFolder::kUnsent, "Unsent", "unsent", false},
-    {FixedFolder::kTrash, "Trash", nullptr, false},
-    {FixedFolder::kRoot, "Root", nullptr, false},
-};
+constexpr ByEnum<FixedFolder, FixedFolderNames> kFixedFolders({
+    {FixedFolder::kInbox, {"Inbox", "inbox", true}},
+    {FixedFolder::kSent, {"Sent", "sent", true}},
+    {FixedFolder::kUnsent, {"Unsent", "unsent", false}},
+    {FixedFolder::kTrash, {"Trash", nullptr, false}},
+    {FixedFolder::kRoot, {"Root", nullptr, false}},
+});
 
-const char* GetLink(FixedFolder which) { return kFixedFolders[static_cast<size_t>(which)].link; }
+const char* GetLink(FixedFolder which) { return kFixedFolders[which].link; }
 
 const FixedFolderNames* FindNamesOf(HObject& folder) {
-  const auto found = std::ranges::find_if(
-      kFixedFolders, [&folder](const auto& names) { return IsFolder(&folder, names.which); });
-  return found != std::end(kFixedFolders) ? found : nullptr;
+  for (const auto& [which, names] : kFixedFolders) {
+    if (IsFolder(&folder, which)) return &names;
+  }
+  return nullptr;
 }
 
 HFolder& NewFolder() {
@@ -114,8 +114,8 @@ uint32_t ResolvePersonalFolderId(const HValue& name, UnknownFolder unknown) {
     return GetPersonalFixedFolder(FixedFolder::kInbox).GetOID();
   }
   if (name.GetType() == HValue::kLong) return name.GetDWord();
-  for (const FixedFolderNames& names : kFixedFolders) {
-    if (IsSameName(name.View(), names.link)) return GetPersonalFixedFolder(names.which).GetOID();
+  for (const auto& [which, names] : kFixedFolders) {
+    if (IsSameName(name.View(), names.link)) return GetPersonalFixedFolder(which).GetOID();
   }
   if (unknown == UnknownFolder::kIsError) throw HServerException(kErrorObjectMissing);
   return 0;
@@ -181,7 +181,7 @@ bool RemovePersonalFolderObject(uint32_t id) {
 HVector& GetPersonalSubscribeItems() {
   HTarget& cabinet = GetPersonalCabinet();
   if (!cabinet.GetObject(kSubscriptions)) {
-    for (const FixedFolderNames& names : kFixedFolders) {
+    for (const auto& [which, names] : kFixedFolders) {
       if (names.is_subscribed_at_first)
         AddOnce(GetOrCreateValues(cabinet, kSubscriptions), names.subscription);
     }
@@ -212,7 +212,7 @@ void SetPersonalFolderSubscribed(HFolder& folder, bool subscribed, FolderScope s
 void SetPersonalSubscriptions(std::span<const HString> fixed_names, std::span<const uint32_t> ids) {
   HVector& subscriptions = GetPersonalSubscribeItems();
   subscriptions.RemoveAll();
-  for (const FixedFolderNames& names : kFixedFolders) {
+  for (const auto& [which, names] : kFixedFolders) {
     if (names.subscription && std::ranges::count(fixed_names, HString(names.subscription)) != 0) {
       subscriptions.Add(names.subscription);
     }

@@ -19,9 +19,9 @@ class HContainerList;
 //   Filters, Memos        see filters.h and memos.h
 //
 // A folder tells its "Memo", its "UnreadCount" and, as "Version", when it last changed. An id that
-// is no folder's is HServerException 501.
+// is no folder's is kErrorObjectMissing.
 
-enum class FixedFolder { kInbox, kSent, kUnsent, kTrash, kRoot };
+enum class FixedFolder { kInbox, kSent, kUnsent, kTrash, kRoot, kEnd };
 
 HTarget& GetPersonalCabinet();
 HContainerList& GetPersonalFolderList();
@@ -29,12 +29,12 @@ HFolder& GetPersonalFolder(uint32_t id);
 HFolder& GetPersonalFixedFolder(FixedFolder which);
 
 // A folder as pages name it: by its id, by a fixed folder's name in any case, or by nothing for the
-// Inbox. Any other text is null and 0, or where it must be known, HServerException 501.
+// Inbox. Any other text is null and 0, or where it must be known, kErrorObjectMissing.
 HFolder* ResolvePersonalFolder(const HValue& name);
 enum class UnknownFolder { kIsZero, kIsError };
 uint32_t ResolvePersonalFolderId(const HValue& name, UnknownFolder unknown);
 
-// Parent 0 is the root. The new folder is subscribed. HServerException 10204 for a blank name.
+// Parent 0 is the root. The new folder is subscribed. kErrorBlankText for a blank name.
 uint32_t AddPersonalFolder(const HString& name, const HString& memo, uint32_t parent_id);
 // A fixed folder only takes the memo. With parent 0, or one that is refused, it stays where it is.
 void ModifyPersonalFolder(uint32_t id, const HString& name, const HString& memo,

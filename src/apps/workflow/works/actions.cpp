@@ -10,6 +10,7 @@
 #include "apps/workflow/works/delivery.h"
 #include "apps/workflow/works/route.h"
 #include "foundation/exception.h"
+#include "foundation/values/by_enum.h"
 #include "server/stored.h"
 #include "system/login_user.h"
 
@@ -19,10 +20,12 @@ namespace {
 
 constexpr char kModule[] = "Workflow";
 
-// In the order of Action.
-constexpr const char* kResults[] = {kApproves, kRejects, kSendsBack, kConfirms};
-
-const char* GetResultOf(Action action) { return kResults[static_cast<size_t>(action)]; }
+constexpr ByEnum<Action, const char*> kResults({
+    {Action::kApprove, kApproves},
+    {Action::kReject, kRejects},
+    {Action::kSendBack, kSendsBack},
+    {Action::kConfirm, kConfirms},
+});
 
 // One action, on its way through a step's members.
 struct Deed {
@@ -57,7 +60,7 @@ void WriteResult(HObject& member, const Deed& deed, AllowedAction allowed) {
     member.SetProperty("AgentUser", agent.GetProperty("Name"));
   }
   member.SetProperty("TimeStamp", notify::GetNow());
-  member.SetProperty(kResult, GetResultOf(deed.action));
+  member.SetProperty(kResult, kResults[deed.action]);
   member.SetProperty("Comment", deed.comment);
 }
 
@@ -119,14 +122,14 @@ void RecordInHistory(HObject& work, Action action, bool has_decided) {
       AddNoticeHistory("WorkFlow", {.id = work.GetOID(), .time = notify::GetNow()});
   if (!entry) return;
   entry->SetProperty("WID", work.GetOID());
-  entry->SetProperty(kResult, GetResultOf(action));
+  entry->SetProperty(kResult, kResults[action]);
   if (has_decided && action == Action::kApprove) entry->SetProperty(kDecision, 1);
 }
 
 // They go into the history with what was done.
 void ReadNotifications(uint32_t work_id, uint32_t step_id, Action action) {
   for (const uint32_t id : FindNotifications(kModule, work_id, step_id)) {
-    GetNotificationList().GetByOID(id)->SetProperty(kResult, GetResultOf(action));
+    GetNotificationList().GetByOID(id)->SetProperty(kResult, kResults[action]);
   }
   ReadMentionNotifications(kModule, work_id, step_id);
 }

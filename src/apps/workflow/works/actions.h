@@ -4,12 +4,12 @@
 
 #include "foundation/values/value.h"
 
-// What people do with a running work. HServerException 10102 when nobody is logged in, 501 for an
-// id that names nothing; HWorkFlowException 16319 for what cannot be done now.
+// What people do with a running work. kErrorNobodyLoggedIn when nobody is logged in,
+// kErrorObjectMissing for an id that names nothing; kErrorNotNow for what cannot be done now.
 
 namespace workflow {
 
-enum class Action { kApprove, kReject, kSendBack, kConfirm };
+enum class Action { kApprove, kReject, kSendBack, kConfirm, kEnd };
 
 // What a user who confirms has seen of the work: that it was sent again, rejected or withdrawn.
 struct ClosedMatters {
@@ -29,6 +29,6 @@ struct ClosedMatters {
 void WorkFlowHandleWork(uint32_t work_id, workflow::Action action, const HValue& comment,
                         uint32_t acting_for = 0, const workflow::ClosedMatters& seen = {});
 
-// The applicant withdraws a work that is not decided yet; 16308 for anybody else. Those who hold it
-// can only confirm it from then on.
+// The applicant withdraws a work that is not decided yet; kErrorNotPermitted for anybody else.
+// Those who hold it can only confirm it from then on.
 void WorkFlowCancelWork(uint32_t work_id, const HValue& comment);

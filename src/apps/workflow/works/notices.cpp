@@ -10,6 +10,7 @@
 #include "apps/workflow/works/route.h"
 #include "apps/workflow/works/work.h"
 #include "foundation/error_codes.h"
+#include "foundation/values/by_enum.h"
 #include "objectdb/model/property_text.h"
 #include "server/arguments.h"
 #include "server/server.h"
@@ -81,13 +82,18 @@ bool WorkFlowForwardMail(HObject& work, uint32_t user_id) {
 }
 
 WorkFlowMail WorkFlowComposeReminderMail(HObject& work, uint32_t user_id, WorkFlowReader reader) {
-  constexpr const char* kLabels[] = {"承認", "決裁", "確認", "差戻"};  // in the order of Handling
-  const auto handling = static_cast<size_t>(WorkFlowGetCurrentType(work, user_id));
-  if (handling >= std::size(kLabels)) return {};
+  static constexpr ByEnum<Handling, const char*> kLabels({
+      {Handling::kApprove, "承認"},
+      {Handling::kDecide, "決裁"},
+      {Handling::kConfirm, "確認"},
+      {Handling::kCorrect, "差戻"},
+  });
+  const char* const* label = kLabels.Find(WorkFlowGetCurrentType(work, user_id));
+  if (!label) return {};
   const HString subject = GetText(work, "Subject");
   const HString links =
       WorkFlowGetAccessUrlText(work.GetOID(), reader == WorkFlowReader::kOnPhone ? user_id : 0);
-  return {HString::Formatted("[未処理：%s] %s", kLabels[handling], subject),
+  return {HString::Formatted("[未処理：%s] %s", *label, subject),
           HString::Formatted("次の申請が未処理です。\r\n確認してください。\r\n\r\n"
                              "標題：%s\r\n申請者：%s\r\n申請日：%s\r\n\r\n%s\r\n",
                              subject, GetText(work, "User"), FormatSendingTime(work), links)};

@@ -70,7 +70,14 @@ inline constexpr char kSentBack[] = "SentBack";
 inline constexpr char kResent[] = "ReSent";
 
 // What a user is to do with a work that he holds. The numbers are stored.
-enum class Handling : int32_t { kNone = -1, kApprove = 0, kDecide = 1, kConfirm = 2, kCorrect = 3 };
+enum class Handling : int32_t {
+  kNone = -1,
+  kApprove = 0,
+  kDecide = 1,
+  kConfirm = 2,
+  kCorrect = 3,
+  kEnd
+};
 
 // The "UID" of a work, a member or a change; 0 without one.
 inline uint32_t GetUserId(HObject& object) { return object.GetProperty("UID").GetDWord(); }
@@ -81,7 +88,7 @@ void NameDecider(HObject& work, HObject& member);
 }  // namespace workflow
 
 workflow::Handling WorkFlowGetCurrentType(HObject& work, uint32_t user_id);
-// HServerException 502 when the work keeps something else under the name of that record.
+// kErrorCannotMakeObject when the work keeps something else under the name of that record.
 void WorkFlowSetCurrentType(HObject& work, uint32_t user_id, workflow::Handling handling);
 void WorkFlowClearCurrentType(HObject& work, uint32_t user_id);
 // For all who hold the work.
@@ -90,11 +97,11 @@ void WorkFlowSetAllCurrentTypes(HObject& work, workflow::Handling handling);
 // The status in people's words; empty for a work without one.
 HString WorkFlowGetStatusLabel(HObject& work);
 
-// HWorkFlowException 16332 when the installation holds as many works as it may.
+// kErrorTooManyWorks when the installation holds as many works as it may.
 void WorkFlowCheckWorkLimit();
 
 // Where the pages before and after begin, in the managers' list of all works; -1 for none.
-// HWorkFlowException 16308 for other users.
+// kErrorNotPermitted for other users.
 struct WorkFlowPages {
   int32_t previous = -1;
   int32_t next = -1;

@@ -4,10 +4,11 @@
 // db/_value.html says otherwise.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <initializer_list>
 #include <string_view>
+
+#include "foundation/values/by_enum.h"
 
 // What a field holds. It is stored by its name, which is the one here without the "k".
 enum class HDBFieldType : int32_t {
@@ -73,40 +74,9 @@ class SetOf {
 
 using FieldTypes = SetOf<HDBFieldType>;
 
-// What a layer does with each type of field:
-//
-//   constexpr ByFieldType<Writer> kWriters({
-//       {HDBFieldType::kString, WriteTextBox},
-//       …
-//   });
-//
-// The rows stand in the order of the enum. Without one for every type it does not compile.
+// What a layer does with each type of field.
 template <class Behaviour>
-class ByFieldType {
- public:
-  struct Row {
-    HDBFieldType type;
-    Behaviour behaviour;
-  };
-
-  template <size_t kRows>
-  consteval explicit ByFieldType(const Row (&rows)[kRows]) {
-    static_assert(kRows == kFieldTypeCount, "this table lacks a type of field");
-    for (size_t code = 0; code < kRows; ++code) {
-      if (rows[code].type != static_cast<HDBFieldType>(code)) throw "not in the order of the enum";
-      behaviours_[code] = rows[code].behaviour;
-    }
-  }
-
-  // Null for what is no type of a field.
-  constexpr const Behaviour* Find(HDBFieldType type) const {
-    const auto code = static_cast<size_t>(type);
-    return code < behaviours_.size() ? &behaviours_[code] : nullptr;
-  }
-
- private:
-  std::array<Behaviour, static_cast<size_t>(kFieldTypeCount)> behaviours_{};
-};
+using ByFieldType = ByEnum<HDBFieldType, Behaviour, HDBFieldType::kTypeCount>;
 
 // What a field may have or do because of its type.
 enum class FieldTrait {

@@ -6,6 +6,7 @@
 #include "dbapp/core/fields/calculator.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/fields/time_calculator.h"
+#include "foundation/values/by_enum.h"
 #include "foundation/values/named_table.h"
 #include "server/stored.h"
 
@@ -13,31 +14,34 @@ namespace dbapp {
 
 namespace {
 
-// With their symbols, in the order of their codes.
-constexpr Named<const char*> kOperators[kCalcOperatorCount] = {
-    {"Plus", "＋"},
-    {"Minus", "－"},
-    {"Multi", "×"},
-    {"Div", "÷"},
+struct OperatorNames {
+  const char* name;
+  const char* symbol;
 };
+
+constexpr ByEnum<CalcOperator, OperatorNames> kOperators({
+    {CalcOperator::kPlus, {"Plus", "＋"}},
+    {CalcOperator::kMinus, {"Minus", "－"}},
+    {CalcOperator::kMultiply, {"Multi", "×"}},
+    {CalcOperator::kDivide, {"Div", "÷"}},
+});
 
 }  // namespace
 
 CalcOperator GetOperatorIndex(std::string_view name) {
-  for (const auto& row : kOperators) {
-    if (IsSameName(row.name, name)) return static_cast<CalcOperator>(&row - kOperators);
-  }
-  return CalcOperator::kUnknown;
+  return kOperators.FindMember(
+      [name](const OperatorNames& names) { return IsSameName(names.name, name); },
+      CalcOperator::kUnknown);
 }
 
 const char* GetOperatorName(CalcOperator calc_operator) {
-  const auto code = static_cast<size_t>(calc_operator);
-  return code < std::size(kOperators) ? kOperators[code].name.data() : nullptr;
+  const OperatorNames* names = kOperators.Find(calc_operator);
+  return names ? names->name : nullptr;
 }
 
 const char* GetOperatorSymbol(std::string_view name) {
-  const auto* symbol = FindNamed(kOperators, name);
-  return symbol ? *symbol : nullptr;
+  const OperatorNames* names = kOperators.Find(GetOperatorIndex(name));
+  return names ? names->symbol : nullptr;
 }
 
 HValue Formula::GetProperty(const char* name) {

@@ -13,8 +13,7 @@ class HDBField;
 namespace dbapp {
 
 // "Plus", "Minus", "Multi" and "Div".
-enum class CalcOperator : int32_t { kUnknown = -1, kPlus, kMinus, kMultiply, kDivide };
-inline constexpr int32_t kCalcOperatorCount = 4;
+enum class CalcOperator : int32_t { kUnknown = -1, kPlus, kMinus, kMultiply, kDivide, kEnd };
 
 CalcOperator GetOperatorIndex(std::string_view name);
 // Both are null for what is no operator.

@@ -1,29 +1,63 @@
 #include "dbapp/core/text/keywords.h"
 
 #include <algorithm>
-#include <span>
 
+#include "foundation/values/by_enum.h"
 #include "foundation/values/named_table.h"
 
 namespace {
 
-// Each in the order of its codes.
-constexpr const char* kOperators[] = {"CO", "NC", "ST", "NS", "FI", "NF", "EQ", "NE", "AE", "BE",
-                                      "GR", "GE", "LT", "LE", "ON", "NO", "IN", "NI", "CA"};
-constexpr const char* kDateUnits[] = {"DA", "DB", "MA", "MB", "YA", "YB"};
-constexpr const char* kRelativeDates[] = {
-    "Today",     "Yesterday", "Tomorrow", "ThisWeek", "LastWeek", "NextWeek", "ThisMonth",
-    "LastMonth", "NextMonth", "ThisYear", "LastYear", "NextYear", "DaySpan",  "Day"};
-constexpr const char* kTotalingTypes[kTotalingTypeCount] = {"Total", "Ave", "Max", "Min", "Count"};
+constexpr ByEnum<HDBSearchOperator, const char*> kOperators({
+    {HDBSearchOperator::kContains, "CO"},    {HDBSearchOperator::kContainsNot, "NC"},
+    {HDBSearchOperator::kStartsWith, "ST"},  {HDBSearchOperator::kStartsNotWith, "NS"},
+    {HDBSearchOperator::kEndsWith, "FI"},    {HDBSearchOperator::kEndsNotWith, "NF"},
+    {HDBSearchOperator::kEquals, "EQ"},      {HDBSearchOperator::kDiffers, "NE"},
+    {HDBSearchOperator::kOnOrAfter, "AE"},   {HDBSearchOperator::kOnOrBefore, "BE"},
+    {HDBSearchOperator::kGreater, "GR"},     {HDBSearchOperator::kAtLeast, "GE"},
+    {HDBSearchOperator::kLess, "LT"},        {HDBSearchOperator::kAtMost, "LE"},
+    {HDBSearchOperator::kOn, "ON"},          {HDBSearchOperator::kOff, "NO"},
+    {HDBSearchOperator::kIncludes, "IN"},    {HDBSearchOperator::kIncludesNot, "NI"},
+    {HDBSearchOperator::kContainsAll, "CA"},
+});
+constexpr ByEnum<HDBRelativeDateUnit, const char*> kDateUnits({
+    {HDBRelativeDateUnit::kDaysAfter, "DA"},
+    {HDBRelativeDateUnit::kDaysBefore, "DB"},
+    {HDBRelativeDateUnit::kMonthsAfter, "MA"},
+    {HDBRelativeDateUnit::kMonthsBefore, "MB"},
+    {HDBRelativeDateUnit::kYearsAfter, "YA"},
+    {HDBRelativeDateUnit::kYearsBefore, "YB"},
+});
+constexpr ByEnum<HDBRelativeDate, const char*> kRelativeDates({
+    {HDBRelativeDate::kToday, "Today"},
+    {HDBRelativeDate::kYesterday, "Yesterday"},
+    {HDBRelativeDate::kTomorrow, "Tomorrow"},
+    {HDBRelativeDate::kThisWeek, "ThisWeek"},
+    {HDBRelativeDate::kLastWeek, "LastWeek"},
+    {HDBRelativeDate::kNextWeek, "NextWeek"},
+    {HDBRelativeDate::kThisMonth, "ThisMonth"},
+    {HDBRelativeDate::kLastMonth, "LastMonth"},
+    {HDBRelativeDate::kNextMonth, "NextMonth"},
+    {HDBRelativeDate::kThisYear, "ThisYear"},
+    {HDBRelativeDate::kLastYear, "LastYear"},
+    {HDBRelativeDate::kNextYear, "NextYear"},
+    {HDBRelativeDate::kDaySpan, "DaySpan"},
+    {HDBRelativeDate::kDay, "Day"},
+});
+constexpr ByEnum<HDBTotalingType, const char*> kTotalingTypes({
+    {HDBTotalingType::kTotal, "Total"},
+    {HDBTotalingType::kAverage, "Ave"},
+    {HDBTotalingType::kMax, "Max"},
+    {HDBTotalingType::kMin, "Min"},
+    {HDBTotalingType::kCount, "Count"},
+});
 
 template <class Code>
-Code FindCode(std::span<const char* const> words, std::string_view name, Code unknown) {
-  const auto word = std::ranges::find_if(words, [&](const char* w) { return IsSameName(w, name); });
-  return word == words.end() ? unknown : static_cast<Code>(word - words.begin());
+Code FindCode(const ByEnum<Code, const char*>& words, std::string_view name, Code unknown) {
+  return words.FindMember([name](const char* word) { return IsSameName(word, name); }, unknown);
 }
 
 bool IsOneOf(std::string_view name, std::initializer_list<const char*> words) {
-  return FindCode(words, name, -1) >= 0;
+  return std::ranges::any_of(words, [name](const char* word) { return IsSameName(word, name); });
 }
 
 }  // namespace
@@ -45,8 +79,8 @@ HDBTotalingType GetTotalingTypeCode(std::string_view name) {
 }
 
 const char* GetTotalingTypeName(HDBTotalingType type) {
-  const auto code = static_cast<size_t>(type);
-  return code < std::size(kTotalingTypes) ? kTotalingTypes[code] : nullptr;
+  const char* const* name = kTotalingTypes.Find(type);
+  return name ? *name : nullptr;
 }
 
 bool IsGraphType(std::string_view name) {

@@ -24,6 +24,7 @@ enum class HDBSearchOperator : int32_t {
   kIncludes,       // "IN"
   kIncludesNot,    // "NI"
   kContainsAll,    // "CA"
+  kEnd,
 };
 // kContains for an unknown word.
 HDBSearchOperator GetSearchOperatorCode(std::string_view name);
@@ -36,6 +37,7 @@ enum class HDBRelativeDateUnit : int32_t {
   kMonthsBefore,
   kYearsAfter,
   kYearsBefore,
+  kEnd,
 };
 // kDaysAfter for an unknown word.
 HDBRelativeDateUnit GetDateUnitCode(std::string_view name);
@@ -55,13 +57,13 @@ enum class HDBRelativeDate : int32_t {
   kNextYear,
   kDaySpan,
   kDay,
+  kEnd,
   kNone = 15,
 };
 HDBRelativeDate GetRelativeDateCode(std::string_view name);
 
 // "Total", "Ave", "Max", "Min" and "Count".
-enum class HDBTotalingType : int32_t { kUnknown = -1, kTotal, kAverage, kMax, kMin, kCount };
-inline constexpr int32_t kTotalingTypeCount = 5;
+enum class HDBTotalingType : int32_t { kUnknown = -1, kTotal, kAverage, kMax, kMin, kCount, kEnd };
 HDBTotalingType GetTotalingTypeCode(std::string_view name);
 // Null for kUnknown.
 const char* GetTotalingTypeName(HDBTotalingType type);

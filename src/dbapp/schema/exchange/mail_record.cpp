@@ -11,6 +11,7 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/values/by_enum.h"
 #include "mailnet/pop3_client.h"
 #include "server/arguments.h"
 #include "system/secrets.h"
@@ -28,20 +29,20 @@ constexpr char kSmtpPassword[] = "_SMTPPassword";
 constexpr int32_t kStandardPort = 110;
 constexpr int32_t kStandardSizeLimit = 3072;
 
-// In the order of MailPart.
-constexpr struct MailField {
-  MailPart part;
-  const char* key;
-  FieldTypes types;
-  int32_t error;
-} kMailFields[] = {
-    {MailPart::kFrom, "FromFieldID", {Type::kString}, kErrorMailSenderField},
-    {MailPart::kSubject, "SubjectFieldID", {Type::kString}, kErrorMailSubjectField},
-    {MailPart::kDate, "DateFieldID", {Type::kString, Type::kDateTime}, kErrorMailDateField},
-    {MailPart::kContent, "ContentFieldID", {Type::kText}, kErrorMailBodyField},
-    {MailPart::kFiles, "FileFieldID", {Type::kFile}, kErrorMailFilesField},
-    {MailPart::kSource, "MailSourceFieldID", {Type::kFile}, kErrorMailSourceField},
+struct MailField {
+  const char* key = nullptr;
+  FieldTypes types = {};
+  int32_t error = 0;
 };
+
+constexpr ByEnum<MailPart, MailField, MailPart::kEnd> kMailFields({
+    {MailPart::kFrom, {"FromFieldID", {Type::kString}, kErrorMailSenderField}},
+    {MailPart::kSubject, {"SubjectFieldID", {Type::kString}, kErrorMailSubjectField}},
+    {MailPart::kDate, {"DateFieldID", {Type::kString, Type::kDateTime}, kErrorMailDateField}},
+    {MailPart::kContent, {"ContentFieldID", {Type::kText}, kErrorMailBodyField}},
+    {MailPart::kFiles, {"FileFieldID", {Type::kFile}, kErrorMailFilesField}},
+    {MailPart::kSource, {"MailSourceFieldID", {Type::kFile}, kErrorMailSourceField}},
+});
 
 constexpr Named<bool (HDBMailRecordConf::*)()> kTests[] = {
     {"NoField", &HDBMailRecordConf::HasNoField},
@@ -85,7 +86,7 @@ void HDBMailRecordConf::Reset() {
     RemoveProperty(key);
   }
   for (const char* key : {kServer, kPort, kAccount, kPop3Password}) SetPropertyText(key, "");
-  for (const MailField& field : kMailFields) RemoveProperty(field.key);
+  for (const auto& [part, field] : kMailFields) RemoveProperty(field.key);
   SetLimittedMailSize(kStandardSizeLimit);
   ClearFieldHeaders();
   ClearAdmitted();
@@ -108,9 +109,9 @@ void HDBMailRecordConf::CopyCommonSettings(HDBMailRecordConf& other, GoneFields 
   const auto is_taken = [&](uint32_t field) {
     return gone == GoneFields::kRefuse || FindLibraryField(GetOwnLibraryRoot(), field);
   };
-  for (const MailField& field : kMailFields) {
-    const uint32_t id = other.GetFieldFor(field.part);
-    SetFieldFor(field.part, is_taken(id) ? id : 0);
+  for (const auto& [part, field] : kMailFields) {
+    const uint32_t id = other.GetFieldFor(part);
+    SetFieldFor(part, is_taken(id) ? id : 0);
   }
   ClearFieldHeaders();
   for (HDBMailRecordFieldConf* header : other.GetFieldHeaders().ListParts()) {
@@ -190,7 +191,7 @@ void HDBMailRecordConf::AppendFieldHeader(uint32_t field, const HString& header)
 
 bool HDBMailRecordConf::HasNoField() {
   std::vector<uint32_t> ids;
-  for (const MailField& field : kMailFields) ids.push_back(ReadId(field.key));
+  for (const auto& [part, field] : kMailFields) ids.push_back(ReadId(field.key));
   for (auto* header : GetFieldHeaders().ListParts()) ids.push_back(header->GetFieldID());
   return std::ranges::none_of(
       ids, [&](uint32_t id) { return FindLibraryField(GetOwnLibraryRoot(), id); });

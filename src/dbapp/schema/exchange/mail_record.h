@@ -36,7 +36,7 @@ class HDBMailRecordConf : public dbapp::DesignPart {
   static constexpr char kClassName[] = "DBMailRecordConf";
 
   // The parts of a mail that can each go into a field.
-  enum MailPart { kFrom, kSubject, kDate, kContent, kFiles, kSource };
+  enum MailPart { kFrom, kSubject, kDate, kContent, kFiles, kSource, kEnd };
 
   using DesignPart::DesignPart;
   const char* GetClassName() const override { return kClassName; }
@@ -69,12 +69,13 @@ class HDBMailRecordConf : public dbapp::DesignPart {
   void SetPOP3Password(const HString& password);
   HString GetSMTPPassword();
   void SetSMTPPassword(const HString& password);
-  // Logs in and out. HMailException 1124 for a server on the blacklist, 1122 for an unknown one,
-  // 1101 for one that does not answer, 11102 for a refused log-in; else HQXException 13893.
+  // Logs in and out. kErrorPop3Blacklisted for a server on the blacklist, kErrorCheckUnknownHost
+  // for an unknown one, kErrorPop3Check for one that does not answer, kErrorPop3LoginRefused for a
+  // refused log-in; else kErrorMailboxUnusable.
   void TestPOP3Login();
 
-  // 0 for none. HServerException 501 for an unknown field, HQXException 13681 to 13687 for one
-  // whose type does not take that part.
+  // 0 for none. kErrorObjectMissing for an unknown field, kErrorMailSenderField to
+  // kErrorMailSourceField for one whose type does not take that part.
   uint32_t GetFieldFor(MailPart part);
   void SetFieldFor(MailPart part, uint32_t field);
   uint32_t GetFromFieldID() { return GetFieldFor(kFrom); }
@@ -93,7 +94,7 @@ class HDBMailRecordConf : public dbapp::DesignPart {
   HDBMailRecordFieldConfList& GetFieldHeaders();
   // The header that goes into the field; empty for none.
   HString GetFieldHeader(uint32_t field);
-  // Nothing happens without both. HQXException 13684 unless it is a String or Text field.
+  // Nothing happens without both. kErrorMailHeaderField unless it is a String or Text field.
   virtual void AddFieldHeader(uint32_t field, const HString& header);
   void ClearFieldHeaders() { GetFieldHeaders().RemoveAll(); }
   // Whether none of the fields that it names exists.
@@ -171,6 +172,6 @@ HDBMailRecordConf& GetOrCreateLibraryMailRecordConf(HTarget& root);
 HDBMailRecordConf& GetOrCreateLibraryMailRecordConfById(uint32_t library);
 void RemoveLibraryMailRecordConf(HTarget& root);
 void RemoveLibraryMailRecordConfById(uint32_t library);
-// The notes of whoever fetches the mails; HServerException 501 without the settings.
+// The notes of whoever fetches the mails; kErrorObjectMissing without the settings.
 HTarget& GetOrCreateMailReceivedInfo(HTarget& root);
 HTarget& GetOrCreateMailReceivedInfoById(uint32_t library);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dbapp/core/fields/date_arithmetic.h"
+#include "foundation/values/by_enum.h"
 #include "server/system.h"
 
 using namespace dbapp;
@@ -53,14 +54,19 @@ constexpr struct {
     {GetMonth, 0}, {GetMonth, -1}, {GetMonth, 1}, {GetYear, 0}, {GetYear, -1}, {GetYear, 1},
 };
 
-// In the order of HDBRelativeDateUnit.
-constexpr struct {
+struct SpanUnit {
   int32_t NumberTriple::*unit;
   int32_t direction;
-} kSpanUnits[] = {
-    {&NumberTriple::days, 1},    {&NumberTriple::days, -1}, {&NumberTriple::months, 1},
-    {&NumberTriple::months, -1}, {&NumberTriple::years, 1}, {&NumberTriple::years, -1},
 };
+
+constexpr ByEnum<HDBRelativeDateUnit, SpanUnit> kSpanUnits({
+    {HDBRelativeDateUnit::kDaysAfter, {&NumberTriple::days, 1}},
+    {HDBRelativeDateUnit::kDaysBefore, {&NumberTriple::days, -1}},
+    {HDBRelativeDateUnit::kMonthsAfter, {&NumberTriple::months, 1}},
+    {HDBRelativeDateUnit::kMonthsBefore, {&NumberTriple::months, -1}},
+    {HDBRelativeDateUnit::kYearsAfter, {&NumberTriple::years, 1}},
+    {HDBRelativeDateUnit::kYearsBefore, {&NumberTriple::years, -1}},
+});
 
 }  // namespace
 
@@ -72,9 +78,9 @@ Range HDBDateSearch::GetRange(HDBRelativeDate word, int32_t day, const HDate& to
 
 HDate HDBDateSearch::GetDaySpanTarget(int32_t count, HDBRelativeDateUnit unit,
                                       const HDate& today) const {
-  const auto code = static_cast<size_t>(unit);
-  if (count <= 0 || code >= std::size(kSpanUnits)) return today;
-  return Move(today, kSpanUnits[code].unit, count * kSpanUnits[code].direction);
+  const SpanUnit* span = kSpanUnits.Find(unit);
+  if (count <= 0 || !span) return today;
+  return Move(today, span->unit, count * span->direction);
 }
 
 const HDBDateSearch& GetDateSearch() {

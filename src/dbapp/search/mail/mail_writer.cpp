@@ -10,6 +10,7 @@
 #include "dbapp/schema/records/record_links.h"
 #include "dbapp/search/mail/placeholders.h"
 #include "dbapp/search/mail/record_value_text.h"
+#include "foundation/values/by_enum.h"
 #include "server/system.h"
 
 using namespace dbapp;
@@ -18,13 +19,19 @@ namespace {
 
 using Kind = HDBMailEventKind;
 
-// In the order of the kinds.
-constexpr const char* kEventWords[] = {
-    "レコード追加",     "レコード編集",           "レコード削除",
-    "レコード一括削除", "レコード一括編集",       "再ルックアップ",
-    "CSV読み込み",      "レコードコピー",         "メール読み込み",
-    "コメント書き込み", "レコード処理者割り当て",
-};
+constexpr ByEnum<HDBMailEventKind, const char*> kEventWords({
+    {HDBMailEventKind::kAdded, "レコード追加"},
+    {HDBMailEventKind::kEdited, "レコード編集"},
+    {HDBMailEventKind::kDeleted, "レコード削除"},
+    {HDBMailEventKind::kBulkDeleted, "レコード一括削除"},
+    {HDBMailEventKind::kBulkEdited, "レコード一括編集"},
+    {HDBMailEventKind::kRelookup, "再ルックアップ"},
+    {HDBMailEventKind::kCsvImport, "CSV読み込み"},
+    {HDBMailEventKind::kCopied, "レコードコピー"},
+    {HDBMailEventKind::kMailImport, "メール読み込み"},
+    {HDBMailEventKind::kComment, "コメント書き込み"},
+    {HDBMailEventKind::kWorkerAssigned, "レコード処理者割り当て"},
+});
 
 // How the sentence of a rule on a value goes on behind the field's name. Other operators have none.
 struct OperatorWords {
@@ -140,8 +147,7 @@ bool HDBMailWriter::IsFieldUpdate() const {
 const char* HDBMailWriter::GetEventWord() const {
   if (IsValueCondition()) return "指定レコード値";
   if (IsFieldUpdate()) return "指定フィールド更新";
-  const auto index = static_cast<size_t>(event_.kind);
-  return index < std::size(kEventWords) ? kEventWords[index] : "";
+  return kEventWords[event_.kind];
 }
 
 HString HDBMailWriter::GetDatabaseName() const { return GetName(GetLibrary(event_.library)); }
@@ -179,6 +185,8 @@ HString HDBMailWriter::Sentence() const {
       return CommentAddedText();
     case Kind::kWorkerAssigned:
       return WorkerAssignedText();
+    case Kind::kEnd:
+      break;
   }
   return {};
 }

@@ -22,6 +22,7 @@ enum class HDBMailEventKind : int32_t {
   kMailImport = 8,
   kComment = 9,
   kWorkerAssigned = 10,
+  kEnd,
 };
 
 // What a mail is about. What does not belong to its kind stays 0.
@@ -43,7 +44,7 @@ struct LibraryMailEvent {
 };
 
 // Writes in Japanese what the visitor has just done, for a user to read; 0 is the visitor himself.
-// HServerException 501 for an unknown library.
+// kErrorObjectMissing for an unknown library.
 class HDBMailWriter {
  public:
   virtual ~HDBMailWriter() = default;

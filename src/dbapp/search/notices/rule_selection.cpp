@@ -37,6 +37,8 @@ bool Applies(HDBNotificationCondition& rule, HDBMailEventKind kind, HTarget& roo
       return rule.IsCommentCondition();
     case kWorkerAssigned:
       return rule.IsWorkerCondition();
+    case kEnd:
+      break;
   }
   return false;
 }
