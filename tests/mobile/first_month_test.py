@@ -15,6 +15,7 @@ import ssl
 import subprocess
 import tempfile
 import threading
+import time
 import types
 import unittest
 import zoneinfo
@@ -316,23 +317,51 @@ class UpkeepTest(unittest.TestCase):
         page.write_text('% System.Access("Job")\n{{ Config.Motto }}')
         return self.run_commands("/srv/mobigate/mobigate -x p=motto")
 
-    def test_a_backup_is_restored(self):
+    def back_up(self, *replacements):
+        commands = read_commands("Backup")[0].replace(PIDWAIT, "true")
+        for theirs, ours in replacements:
+            self.assertIn(theirs, commands)
+            commands = commands.replace(theirs, ours)
+        return self.run_commands(commands)
+
+    def test_a_backup_is_restored_as_often_as_needed(self):
         self.set_motto("kept")
+        token = self.site.path / "xn5/token/of-a-phone"
+        token.touch()
         without_key = re.search(r"`(--exclude=\S+xn5p\S*)`", GUIDE)[1]
-        backup = read_commands("Backup")[0].replace("tar ", f"tar {without_key} ")
         # Nobody else is there, which pidwait answers with 1.
         meanwhile = "{ /srv/mobigate/mobigate -x p=list; (exit 1); }"
-        self.assertEqual(self.run_commands(backup.replace(PIDWAIT, meanwhile)), "Maintenance")
-        self.set_motto("lost")
-        checked = self.run_commands(read_commands("Restoring")[0]).splitlines()
-        self.assertEqual({*checked[1::2]}, {"ok"})
-        self.assertIn(str(self.site.path / "xn5/data/plexon.odbx"), checked[::2])
+        self.assertEqual(self.back_up(("tar ", f"tar {without_key} "), ("true", meanwhile)), "Maintenance")
+        for lost in "first", "second":
+            self.set_motto(lost)
+            (self.site.path / f"xn5/file/{lost}").touch()
+            checked = self.run_commands(read_commands("Restoring")[0]).splitlines()
+            self.assertEqual({*checked[1::2]}, {"ok"})
+            self.assertIn(str(self.site.path / "xn5/data/plexon.odbx"), checked[::2])
+            self.assertEqual(self.read_motto(), "kept")
+            self.assertFalse((self.site.path / f"xn5/file/{lost}").exists())
+            time.sleep(1)  # what was there before lies beside it, named by the second
+        self.assertFalse(token.exists())
+        self.assertEqual(len([*self.root.glob("mobigate.*/xn5/file/*")]), 2)
+
+    def test_a_failed_backup_leaves_the_company_open_and_the_last_archive(self):
+        self.set_motto("kept")
+        self.back_up()
+        archive = (self.root / "mobigate.tar.gz").read_bytes()
+        with self.assertRaises(AssertionError):
+            self.back_up(("-C /srv", "-C /srv mobigate/qx.ini -C /nowhere"))
+        self.assertEqual([path.name for path in self.root.glob("mobigate.*")], ["mobigate.tar.gz"])
+        self.assertEqual((self.root / "mobigate.tar.gz").read_bytes(), archive)
         self.assertEqual(self.read_motto(), "kept")
 
-    def test_a_failed_backup_leaves_the_company_open(self):
+    def test_a_restart_opens_the_company_again_after_a_power_cut(self):
         self.set_motto("kept")
-        with self.assertRaises(AssertionError):
-            self.run_commands(read_commands("Backup")[0].replace(PIDWAIT, "true").replace("-C /srv", "-C /nowhere"))
+        closed = self.site.path / "xn5/data/maintenance"
+        closed.write_text("0:00-24:00\n")
+        self.assertEqual(self.read_motto(), "Maintenance")
+        settings = self.root / "tmpfiles.conf"
+        self.run_commands(read_commands("Backup")[1].replace("/etc/tmpfiles.d/mobigate.conf", str(settings)))
+        subprocess.run(["systemd-tmpfiles", "--boot", "--remove", settings], check=True)
         self.assertEqual(self.read_motto(), "kept")
 
     def test_one_database_comes_back_out_of_a_backup(self):
@@ -357,7 +386,7 @@ class UpkeepTest(unittest.TestCase):
             f'% System.Access("Job")\n% remove DB.Databases[{database}].Inner.SystemID\n')
         self.run_commands("/srv/mobigate/mobigate -x p=older")
         manage("manage mark_databases")
-        self.run_commands(read_commands("Backup")[0])
+        self.back_up()
         unpack, take = read_commands("Restoring")[1:]
         self.assertIn(f"データベース\t{database}\t備品台帳", self.run_commands(unpack))
         before = set(self.root.rglob("restored/**/*"))
