@@ -7,7 +7,7 @@
 void WriteHiddenField(const HString& name, const HString& value);
 
 // A form that changes something ends with a field that tells so: a page can be cut off on its way,
-// and its form is sent all the same.
+// and its form is sent all the same. In front of it stands the sample of the phone's writing.
 enum class FormKind { kView, kChange };
 void BeginForm(FormKind kind);
 void EndForm();

@@ -56,7 +56,12 @@ int32_t GetTokenDays() {
   return days.IsEmpty() ? kStandardTokenDays : std::clamp(days.GetLong(), 0, INT32_MAX / kDay);
 }
 
-HString GetSentAccount() { return HCGIArgs::GetInstance().GetValue("_Name").GetString(); }
+// Some phones have one key for "¥" and the backslash, as for passwords.
+HString GetSentAccount() {
+  HString account = HCGIArgs::GetInstance().GetValue("_Name").GetString();
+  account.Replace("¥", "\\");
+  return account;
+}
 
 bool GetToken(HString& token) {
   return GetCookieValue(kLoginTokenCookie, token) && !token.IsEmpty();

@@ -59,6 +59,17 @@ struct FormBytes {
   }
 };
 
+bool HasLostYenSigns(const std::vector<HString*>& texts) {
+  const HString sample = HString(kSampleKanji) + "\\";
+  return std::ranges::any_of(texts, [&sample](const HString* text) { return *text == sample; });
+}
+
+// Not in a path, which some browsers send for a file.
+void RestoreYenSigns(HString& text) {
+  const bool is_path = text.Mid(1, 2) == ":\\" || text.View().starts_with("\\\\");
+  if (!is_path) text.Replace("\\", "¥");
+}
+
 }  // namespace
 
 void HArgumentReader::ReadCommandLine(int argument_count, char** arguments) {
@@ -149,6 +160,8 @@ void HArgumentReader::AddBodyFields(std::vector<Field> fields) {
   const FormBytes bytes(texts);
   const HString charset = charset_.IsEmpty() ? HString(bytes.GuessCharset()) : charset_;
   for (HString* text : texts) DecodeText(*text, charset, bytes.is_ascii);
+  if (HasLostYenSigns(texts))
+    std::ranges::for_each(texts, [](HString* text) { RestoreYenSigns(*text); });
   for (const Field& field : fields) {
     if (IsSameName(field.name.View(), kTickedBoxes)) {
       AddTickedBoxes(field.text.View());

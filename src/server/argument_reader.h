@@ -12,9 +12,9 @@
 
 // Reads the arguments of the request into HCGIArgs and its files into HMultiPart.
 //
-// Pages reach phones in Shift_JIS, while code also writes UTF-8 into links, and no browser tells
-// which of the two it answers in. So the bytes themselves decide, unless the argument "encoding"
-// names a charset.
+// Pages reach phones in Shift_JIS, while smartphones send their forms in UTF-8, which code writes
+// into links too. No browser tells which of the two has come. So the bytes themselves decide, unless
+// the argument "encoding" names a charset.
 class HArgumentReader {
  public:
   // Gives an argument its value.

@@ -17,6 +17,13 @@ inline constexpr char kShown[] = "Shown";
 // taken as "UID=12" and "UID=34".
 inline constexpr char kTickedBoxes[] = "TickedBoxes";
 
+// The field that shows how a phone has written the form: a kanji for the charset, and "¥" behind
+// it. Forms in Shift_JIS bring a backslash for that, and so for each "¥" that was typed or only
+// stood in them. A form that shows a real backslash sends the kanji alone, and keeps all as it
+// comes.
+inline constexpr char kSample[] = "_Sample";
+inline constexpr char kSampleKanji[] = "漢";
+
 // No form is taken with a longer title, since other people's lists show it too.
 inline constexpr int kMostTitleCharacters = 1000;
 

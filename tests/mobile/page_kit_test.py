@@ -214,6 +214,37 @@ class PageKitTest(unittest.TestCase):
         self.phone.page = form
         self.assertIn("Stored mail Times 5", self.phone.submit("Send", Title="mail").text)
 
+    def test_yen_signs_and_backslashes_stay_what_they_were_whatever_phone_sends_them(self):
+        (self.pages / "shared.html").write_text(SHARED)
+        smart, old = self.phone, Phone(self.site, FEATURE_PHONE).log_in("taro")
+        texts = lambda: {name: text for name, text in old.page.forms[0].fields if name in ("Title", "Text")}
+        for phone, text in (smart, "¥5,000"), (old, "¥5,000"), (smart, r"\\server\plans"), (old, r"\\server\plans"):
+            phone.open("shared")
+            phone.submit("Save", Text=text)
+            for editor in smart, old:
+                editor.open("shared")
+                editor.submit("Save", Title=editor.user_agent)
+                old.open("shared")
+                self.assertEqual(texts(), {"Title": editor.user_agent, "Text": text})
+            name = "請求書¥50,000.pdf"
+            phone.open("trial")
+            self.assertIn(name, phone.submit("Save", File=(name, b"1")).text)
+
+    def test_a_search_goes_on_with_the_word_that_was_typed(self):
+        (self.pages / "found.html").write_text(
+            '% include "_kit"\n% Gate("Basic")\n% Head("Found", "i", "トップ")\n% Value("Word", Word)\n'
+            '% SearchForm("found&Kind=莊司", "Word", "Word")\n% Value("Kind", Kind)\n'
+            '% Pager("", Kit.Here("Name", "凜子"))\n% Value("Name", Name)\n% Foot()\n')
+        for phone in self.phone, Phone(self.site, FEATURE_PHONE).log_in("taro"):
+            for word in "莉子", "笙子 😀 é", "ｶﾅ", "5%&=":
+                phone.open("found")
+                phone.submit("検索", Word=word)
+                for _ in range(2):
+                    self.assertIn(word, phone.page.text)
+                    self.assertIn("莊司", phone.page.text)
+                    phone.follow("次のページ")
+                self.assertIn("凜子", phone.page.text)
+
     def test_a_form_overwrites_nothing_that_its_sender_has_not_seen(self):
         (self.pages / "shared.html").write_text(SHARED)
         hana, taro = Phone(self.site).log_in("hana"), self.phone

@@ -128,6 +128,18 @@ TEST_F(RequestTest, AFormSpeaksShiftJisOrUtf8AndTheBytesTellWhich) {
   }
 }
 
+// Its sample shows what a phone sends for "¥".
+TEST_F(RequestTest, ABackslashIsAYenSignWhereThePhoneHasSentOneForIt) {
+  const std::string sjis = "_Sample=%8A%BF";
+  for (const auto& [form, text] : {std::pair{sjis + "%5C&t=%5C5,000", "¥5,000"},
+                                   {sjis + "%5C&t=%5C%5Cserver%5Cplans", "\\\\server\\plans"},
+                                   {sjis + "%5C&t=C:%5Cplans", "C:\\plans"},
+                                   {sjis + "&t=%5C5,000", "\\5,000"},
+                                   {"_Sample=漢¥&t=%5C5,000", "\\5,000"}}) {
+    EXPECT_THAT(Post(form, "p=args"), HasSubstr("[t=" + std::string(text) + ":3]")) << form;
+  }
+}
+
 TEST_F(RequestTest, TheHeadNamesTheCharsetOfTheBytes) {
   pages_["jp"] = [](const HProperties&) {
     SetOutputEncoding("Shift_JIS;NCR");
