@@ -81,6 +81,11 @@ bool HRequest::IsHttps() const {
 
 bool HRequest::GetBaseURL(HString& address) const {
   address = GetSetting("Server", "URL").GetString();
+  address.TrimRightChar('/');
+  // Some write down the whole address that people open.
+  const int32_t folder = address.ReverseFindChar('/') + 1;
+  if (IsSameName(address.View().substr(folder), program_name_.View()))
+    address = address.Left(folder);
   if (address.IsEmpty()) {
     HString host = GetRequestVariable("HTTP_HOST");
     if (!IsHostName(host)) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <sstream>
 
 #include "foundation/text/charset.h"
@@ -105,6 +106,9 @@ Answer Phone::Receive(RunningProgram program) {
     const std::string name = cookie.substr(0, equals);
     cookies[name] = FindBetween(cookie, "=", ";");
     if (cookie.find("1970") != std::string::npos) cookies.erase(name);
+    std::tm expiry{};
+    if (strptime(FindBetween(cookie, "expires=", ";").c_str(), "%a, %d %b %Y %H:%M:%S", &expiry))
+      cookie_ends[name] = timegm(&expiry);
   }
   std::string next = FindBetween(answer.page + answer.GetHead("Location"), "?a=", "&\"");
   if (next.empty()) next = FindBetween(answer.page, "name=\"a\" value=\"", "\"");

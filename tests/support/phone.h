@@ -53,6 +53,7 @@ class Phone {
   Answer Send(const std::string& method, const std::string& values);
 
   std::map<std::string, std::string> cookies;
+  std::map<std::string, int64_t> cookie_ends;  // of those that outlive the browser
   std::string session;
 
  private:

@@ -127,6 +127,12 @@ class SharedFilesTest(BrowserTest):
         self.assertEqual(phone.download("案内.html"), ("案内.html", page))
         self.assertIsNone(phone.run("return localStorage.ran"))
 
+        # Where the link leads to a page instead, that one looks like all others.
+        (self.site.path / "xn5/file/Cabinet" / file_id).unlink()
+        phone.follow("案内.html")
+        phone.follow("トップへ")
+        self.assertEqual(phone.run("return document.styleSheets.length"), 1)
+
 
 if __name__ == "__main__":
     unittest.main()
