@@ -131,17 +131,17 @@ TEST_F(ReceivingMail, ARunKeepsToItsBudgetAndListsWhatIsTooLarge) {
   Deliver("fifty", 50 << 10);
   Deliver("giant", 160 << 10);
   Command("Receive");
-  EXPECT_THAT(Subjects("Inbox"), ElementsAre("sixty"));
+  EXPECT_THAT(Subjects("Inbox"), ElementsAre("fifty"));
   EXPECT_EQ(NewMails(), 3);
   Command("Receive");
   EXPECT_THAT(Subjects("Inbox"), ElementsAre("sixty", "fifty"));
-  EXPECT_THAT(ListOversize(), ElementsAre("huge", "giant"));
+  EXPECT_THAT(ListOversize(), ElementsAre("giant", "huge"));
 
   Do([] {
     const uint32_t id = AsCollection(GetPersonalMail().GetObject("ErrMails"))->GetHead()->GetOID();
     DeleteErrorMails({&id, 1});
   });
-  EXPECT_THAT(ListOversize(), ElementsAre("giant"));
+  EXPECT_THAT(ListOversize(), ElementsAre("huge"));
   EXPECT_EQ(CountOnServer(), 1);
   EXPECT_EQ(NewMails(), 1);
 
@@ -230,7 +230,9 @@ TEST_F(ReceivingMail, KilledAnywhereTheNextRunHasEveryMailOnceWithItsSource) {
       for (bool was_killed = true; was_killed;) {
         SCOPED_TRACE(std::string(leave) + " at " + std::to_string(++nth));
         Deliver("a");
-        Deliver("b");
+        std::string without_id = MakeMail("b", ++count);
+        without_id.replace(without_id.find("Message-Id"), 10, "X-Comment");
+        servers.Deliver(std::to_string(1000 + count), without_id);
         was_killed = RunAndKill(point, nth, [&] { Command("Receive"); });
         Command("Receive");
         Do([&] {

@@ -123,7 +123,7 @@ void SetLeave(HObject& account, const HProperties& form) {
   SetFlag(account, kLeave, leave);
   if (!leave) return;
   const int32_t days = form.GetValue(kLeaveSpan).GetLong();
-  if (days < 1 || days > kLongestLeave) throw HServerException(kErrorBadValue);
+  if (days < 0 || days > kLongestLeave) throw HServerException(kErrorBadValue);
   account.SetPropertyLong(kLeaveSpan, days);
 }
 

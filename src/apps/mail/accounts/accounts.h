@@ -32,7 +32,7 @@ namespace HMailLogic {
 // name and no server, kErrorObjectMissing for an unknown server; HMailException when a log-in
 // fails.
 void SetAccountValues(HObject& account, const HProperties& form, mail::AccountKind kind);
-// kErrorBadValue unless mail that is left stays for 1 to 100 days.
+// kErrorBadValue unless mail that is left stays for 1 to 100 days, or for good with 0.
 void SetLeave(HObject& account, const HProperties& form);
 
 // These two answer the new account's id; the second's is empty.

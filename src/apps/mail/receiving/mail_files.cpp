@@ -38,24 +38,25 @@ HString FindSource(HMail& mail) {
 }
 
 // Anybody can write a mail with the time and the Message-Id of another, and it must not keep that
-// one away.
-bool HasBodyOf(const HString& path, HMail& mail) {
+// one away. Two without a Message-Id are one only if all of them is the same.
+bool HasTextOf(const HString& path, HMail& mail, bool has_id) {
   const HString source = FindSource(mail);
   if (source.IsEmpty()) return GetId(mail, kSize) == GetFileSizeUtf8(path);
-  const auto read_body = [](const HString& file) {
+  const auto read = [has_id](const HString& file) {
     std::string text = ReadFileBytes(file).value_or("");
-    return text.erase(0, text.find("\r\n\r\n"));
+    return has_id ? text.erase(0, text.find("\r\n\r\n")) : text;
   };
-  return read_body(source) == read_body(path);
+  return read(source) == read(path);
 }
 
 HMail* FindTwin(const HString& path, CMIMEEntity& header, int32_t time_stamp) {
   const HString id = ReadHeaderText(header, "Message-Id");
-  if (id.IsEmpty()) return nullptr;
   HMyFolderMap& elements = GetElements();
   for (const HTimeStampItem& entry : elements.ListKey(HValue::TimeStamp(time_stamp))) {
     auto* mail = dynamic_cast<HMail*>(elements.GetItemObject(entry));
-    if (mail && GetText(*mail, "MessageId") == id && HasBodyOf(path, *mail)) return mail;
+    if (mail && GetText(*mail, "MessageId") == id && HasTextOf(path, *mail, !id.IsEmpty())) {
+      return mail;
+    }
   }
   return nullptr;
 }
@@ -102,7 +103,7 @@ std::unique_ptr<NotificationReader> MakeNotificationReader() {
   return make_notification_reader ? make_notification_reader() : nullptr;
 }
 
-void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString& final_path,
+bool RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString& final_path,
                            const HString& temporary_path) {
   HFile file;
   // However this ends, also on a full disk, no part of a mail stays behind.
@@ -110,6 +111,7 @@ void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString&
     throw HServerException(kErrorInternal);
   }
   if (!client.Retrieve(position, file)) {
+    if (client.GetLastError() == kPop3Refused) return false;
     HMailLogic::SetReplyString(client.GetLastReply());
     throw HMailException(mailer::kErrorReceiveFailed);
   }
@@ -118,6 +120,7 @@ void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString&
                      platform::Existing::kReplace, platform::Durability::kOnDisk)) {
     throw HServerException(kErrorInternal);
   }
+  return true;
 }
 
 void LoadHeaderAndPreview(HFile& file, CMIMEEntity& entity) {

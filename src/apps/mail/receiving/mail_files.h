@@ -32,8 +32,9 @@ void SetNotificationReaderMaker(NotificationReaderMaker make);
 std::unique_ptr<NotificationReader> MakeNotificationReader();
 
 // Downloads a message into the temporary file, which becomes the final one once it is whole and on
-// the disk. kErrorReceiveFailed when the server fails, kErrorInternal when the file does.
-void RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString& final_path,
+// the disk. False when the server does not hand it out; kErrorReceiveFailed when the conversation
+// fails, kErrorInternal when the file does.
+bool RetrieveMessageToFile(CPOP3Client& client, int32_t position, const HString& final_path,
                            const HString& temporary_path);
 
 // Reads the header of a mail from an open file, and the start of its body as the preview.
@@ -47,8 +48,8 @@ struct ImportResult {
 
 // Makes a mail of the user's of a downloaded file, with the values of its header and of the further
 // fields that are named. A duplicate has the time, the Message-Id and the body of a stored mail:
-// its other fields tell which way it has come. In any case the file leaves its place with the
-// commit. kErrorInternal when it cannot be read.
+// its other fields tell which way it has come. Without a Message-Id they must be the same too. In
+// any case the file leaves its place with the commit. kErrorInternal when it cannot be read.
 ImportResult ImportReceivedMail(const HString& path, std::span<const HString> extra_fields,
                                 NotificationReader* reader);
 

@@ -42,7 +42,9 @@ void LoadKnownUids(HQXAccountItem& account) {
   HTarget& state = HMailLogic::GetAccountState(account.id);
   const HVector* uids = AsVector(state.GetObject(kKnownUids));
   const HVector* times = AsVector(state.GetObject(kReceivedTimes));
-  if (!uids || (HasValue(state, mailer::kPop3Host) && !IsStateOf(state, account.mailbox))) return;
+  if (HasValue(state, mailer::kPop3Host) && !IsStateOf(state, account.mailbox)) return;
+  account.broken_off = mail::ReadBrokenOff(state);
+  if (!uids) return;
   const bool has_times = times && times->GetCount() == uids->GetCount();
   account.known_uids.reserve(uids->GetCount());
   for (int32_t i = 0; i < uids->GetCount(); ++i) {
@@ -66,6 +68,15 @@ HMailReceiveContext::HMailReceiveContext(Strictness strictness)
 bool mail::IsStateOf(HObject& state, const mailer::Pop3Mailbox& mailbox) {
   return IsSameName(GetText(state, mailer::kPop3Host), mailbox.host) &&
          GetText(state, mailer::kLoginName) == mailbox.user;
+}
+
+std::set<HString> mail::ReadBrokenOff(HObject& state) {
+  std::set<HString> uids;
+  const HVector* stored = AsVector(state.GetObject(kBrokenOffUids));
+  for (int32_t i = 0; stored && i < stored->GetCount(); ++i) {
+    uids.insert(stored->GetAt(i).GetString());
+  }
+  return uids;
 }
 
 HString mail::ToStoredUid(const HString& uid) { return IsValidUtf8(uid) ? uid : ToHex(uid); }
@@ -105,6 +116,7 @@ int32_t mail::Attempt(const std::function<void()>& work) {
 
 int32_t mail::OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code) {
   const mailer::Pop3Mailbox& mailbox = account.mailbox;
+  if (mailbox.host.IsEmpty()) throw HMailException(mailer::kErrorNoPop3Server);
   HMailLogic::AssertMailServerAllowed(mailbox.host, mailbox.port);
   if (const auto silence = mailer::FindSilence(mailbox.host, mailbox.port)) {
     HMailLogic::ThrowPop3Error(silence->error, other_code);
@@ -138,15 +150,14 @@ std::vector<HQXAccountItem> LoadReceiveAccounts(Strictness strictness) {
 }
 
 std::optional<HQXAccountItem> GetPop3Settings(HObject& account, Strictness strictness) {
-  HObject* server = GetMailServer(account.GetProperty(mailer::kServerId).GetDWord());
-  if (!server || !HasValue(*server, mailer::kPop3Host)) {
-    if (strictness == Strictness::kStrict) throw HMailException(mailer::kErrorNoPop3Server);
-    return std::nullopt;
-  }
-  if (!HasValue(account, mailer::kLoginName)) return std::nullopt;
   HQXAccountItem item;
   item.id = account.GetOID();
   item.address = GetText(account, mailer::kAddress);
+  HObject* server = GetMailServer(account.GetProperty(mailer::kServerId).GetDWord());
+  if (!server || !HasValue(*server, mailer::kPop3Host)) {
+    return strictness == Strictness::kStrict ? std::optional(item) : std::nullopt;
+  }
+  if (!HasValue(account, mailer::kLoginName)) return std::nullopt;
   item.mailbox = mailer::ReadPop3Mailbox(*server, account);
   item.leave = HasFlag(account, mailer::kLeave) && !HasFlag(GetConfig(), mailer::kDenyMailLeave);
   item.leave_span = item.leave ? account.GetProperty(mailer::kLeaveSpan).GetLong() : 0;

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -28,13 +29,15 @@ struct HQXAccountItem {
   int32_t leave_span = 0;
   // In kilobytes: the largest mail, and the most that one run fetches; 0 for no limit.
   int32_t receive_limit = 0;
-  // When each message that was left on the server was received, by its unique id there.
+  // When each message that may still lie on the server was received, by its unique id there.
   std::unordered_map<HString, HValue> known_uids;
+  // The ids of those at which a conversation has broken off.
+  std::set<HString> broken_off;
 };
 
 struct HMailReceiveContext {
-  // For the user of this moment. With kStrict an account without a server is kErrorNoPop3Server.
-  // Forgets the state of accounts that he no longer has.
+  // For the user of this moment, with the accounts that LoadReceiveAccounts tells. Forgets the
+  // state of accounts that he no longer has.
   explicit HMailReceiveContext(mailer::Strictness strictness);
 
   uint32_t user_id;
@@ -57,8 +60,11 @@ inline constexpr char kNotifyMails[] = "NotifyMails";
 // come from stand beside them, under the same keys as in a server and an account.
 inline constexpr char kKnownUids[] = "UIDs";
 inline constexpr char kReceivedTimes[] = "ReceivedTimeStamps";
+// And a third one, of the messages at which a conversation has broken off.
+inline constexpr char kBrokenOffUids[] = "BrokenOffUIDs";
 // Another server may count from 1 again.
 bool IsStateOf(HObject& state, const mailer::Pop3Mailbox& mailbox);
+std::set<HString> ReadBrokenOff(HObject& state);
 
 // A server's unique id as it comes back from a store, which holds nothing but valid text.
 HString ToStoredUid(const HString& uid);
@@ -75,8 +81,9 @@ bool OpenExclusively(HFile& file, const HString& path, int32_t wait_seconds);
 // answer is the error's code; else 0.
 int32_t Attempt(const std::function<void()>& work);
 
-// Logs in and answers how many messages there are. kErrorPop3Blacklisted for a server on the
-// blacklist, and for a failure that of ThrowPop3Error with `other_code`.
+// Logs in and answers how many messages there are. kErrorNoPop3Server for an account without a
+// server, kErrorPop3Blacklisted for one on the blacklist, and for a failure that of ThrowPop3Error
+// with `other_code`.
 int32_t OpenMailbox(CPOP3Client& client, const HQXAccountItem& account, int32_t other_code);
 
 }  // namespace mail
@@ -85,8 +92,8 @@ namespace HMailLogic {
 
 // The accounts of the user of this moment that can be received, in his order.
 std::vector<HQXAccountItem> LoadReceiveAccounts(mailer::Strictness strictness);
-// Nothing for an account without a log-in name. Without a POP3 server: nothing, or
-// kErrorNoPop3Server.
+// Nothing for an account without a log-in name. One without a POP3 server is passed over too, or
+// with kStrict has no host, at which OpenMailbox fails: the others come before anybody is told.
 std::optional<HQXAccountItem> GetPop3Settings(HObject& account, mailer::Strictness strictness);
 
 // What the personal store keeps about an account; made when it is missing.

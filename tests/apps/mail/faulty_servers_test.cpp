@@ -1,0 +1,137 @@
+#include "apps/mail/mailbox/trash.h"
+#include "apps/mail/receiving/receive_run.h"
+#include "faulty_pop3_server.h"
+#include "mail_site.h"
+
+namespace {
+
+// Without a Message-Id, by which a second copy would be found out.
+std::string MakePlainMail(const std::string& subject) {
+  return "Subject: " + subject + "\r\nFrom: ken@example.jp\r\n\r\nfirst line\r\n\r\nlast line\r\n";
+}
+
+class FaultyServers : public MailSite {
+ protected:
+  void Deliver(FaultyPop3Server& server, const std::string& uid) {
+    server.mails[uid] = MakePlainMail(uid);
+    delivered.push_back(uid);
+  }
+  uint32_t AddAccountAt(uint16_t port, const std::string& leave) const {
+    return Do([&] {
+      HObject& account = AddAccount(port, port);
+      SetLeave(account, Form(leave));
+      return account.GetOID();
+    });
+  }
+  int32_t Receive() const {
+    return ErrorOf([&] { Command("Receive"); });
+  }
+  std::vector<std::string> Inbox() const { return Subjects("Inbox"); }
+  // What the pages tell of the last run.
+  std::string Notice() const {
+    return Do([] {
+      return Text(GetPersonalMail(), "ReceiveError") + Text(GetPersonalMail(), "MailAddress");
+    });
+  }
+
+  std::vector<std::string> delivered;
+};
+
+TEST_F(FaultyServers, KeepNoOtherMailAwayAndEachComesOnce) {
+  for (const std::string leave : {"Leave=0", "Leave=1"}) {
+    SCOPED_TRACE(leave);
+    FaultyPop3Server read_only, refusing, breaking;
+    const uint32_t dead = AddAccountAt(1, leave);
+    Do([&] { GetLoginMailAccount(dead).SetProperty("Mail", "dead@example.jp"); });
+    std::vector<uint32_t> ids;
+    for (FaultyPop3Server* server : {&read_only, &refusing, &breaking}) {
+      ids.push_back(AddAccountAt(server->GetPort(), leave));
+      for (const char* number : {"1", "2", "3", "4"}) {
+        Deliver(*server, leave + std::to_string(ids.size()) + number);
+      }
+    }
+    read_only.deletes = false;
+    refusing.refused = {leave + "22"};
+    breaking.broken = leave + "33";
+    std::vector<std::string> expected = delivered;
+    std::erase(expected, *refusing.refused.begin());
+    std::erase(expected, breaking.broken);
+
+    for (int run = 0; run < 3; ++run) {
+      EXPECT_EQ(Receive(), 1102);
+      EXPECT_EQ(Notice(), "1102dead@example.jp");
+    }
+    EXPECT_THAT(Inbox(), testing::UnorderedElementsAreArray(expected));
+    EXPECT_EQ(NewMails(), 2);
+
+    // What he has deleted does not come back, and what was kept from him does come.
+    Do([] {
+      std::vector<uint32_t> all;
+      for (HMapWalk walk(mail::FindElements()); HObject* mail = walk.Next();) {
+        all.push_back(mail->GetOID());
+      }
+      for (const uint32_t id : all) DeleteElementPermanently(id);
+    });
+    read_only.deletes = true;
+    refusing.refused.clear();
+    breaking.broken.clear();
+    Do([&] { GetLoginMailAccount(dead).SetProperty("Suspend", 1); });
+    EXPECT_EQ(Receive(), 0);
+    EXPECT_EQ(Notice(), "");
+    EXPECT_THAT(Inbox(), UnorderedElementsAre(leave + "22", leave + "33"));
+    const bool stays = leave == "Leave=1";
+    for (const FaultyPop3Server* server : {&read_only, &refusing, &breaking}) {
+      EXPECT_EQ(server->mails.size(), stays ? 4u : 0u);
+      EXPECT_EQ(server->read.empty(), stays);
+    }
+    Do([&] {
+      for (const uint32_t id : ids) GetLoginMailAccount(id).SetProperty("Suspend", 1);
+    });
+    delivered = Inbox();
+  }
+}
+
+TEST_F(FaultyServers, WhereverAConversationBreaksOffEachMailComesOnce) {
+  for (const std::string leave : {"Leave=0", "Leave=1"}) {
+    FaultyPop3Server server;
+    const uint32_t account = AddAccountAt(server.GetPort(), leave);
+    int32_t error = 1;
+    int command = 0;
+    while (error != 0 || command < 10) {
+      SCOPED_TRACE(leave + " at command " + std::to_string(++command));
+      ASSERT_LT(command, 30);
+      for (const char* name : {"a", "b", "c"})
+        Deliver(server, leave + std::to_string(command) + name);
+      server.last_command = command;
+      error = Receive();
+      server.last_command = INT_MAX;
+      EXPECT_EQ(Receive(), 0);
+      EXPECT_THAT(Inbox(), testing::UnorderedElementsAreArray(delivered));
+      EXPECT_EQ(server.mails.size(), leave == "Leave=0" ? 0u : 3u * command);
+    }
+    Do([&] { GetLoginMailAccount(account).SetProperty("Suspend", 1); });
+  }
+}
+
+TEST_F(FaultyServers, MailThatStaysStaysUnreadAndComesWholeWhateverTheServerKnows) {
+  FaultyPop3Server server;
+  AddAccountAt(server.GetPort(), "Leave=1");
+  Deliver(server, "1");
+  EXPECT_EQ(Receive(), 0);
+  EXPECT_THAT(server.read, IsEmpty());
+  server.knows_top = false;
+  Deliver(server, "2");
+  EXPECT_EQ(Receive(), 0);
+  server.knows_top = true;
+  server.most_lines_of_top = 1;
+  Deliver(server, "3");
+  EXPECT_EQ(Receive(), 0);
+  EXPECT_THAT(Inbox(), ElementsAre("1", "2", "3"));
+  Do([] {
+    for (HMapWalk walk(mail::FindElements()); HObject* mail = walk.Next();) {
+      EXPECT_THAT(Text(*mail, "Data"), HasSubstr("last line"));
+    }
+  });
+}
+
+}  // namespace
