@@ -70,6 +70,14 @@ std::vector<Attachment> ListAttachments(HMail& mail) {
   return attachments;
 }
 
+// A forward to an address that is gone comes back, and its report must not go there too.
+bool IsDeliveryReport(HMail& mail) {
+  if (IsSameName(mail.LoadContentHeaders().mime_type, "multipart/report")) return true;
+  const CMIMEEntity* entity = mail.GetEntity();
+  const auto return_path = entity ? entity->FindHeaderField("Return-Path") : std::nullopt;
+  return return_path && return_path->find_first_not_of("<> \t\r\n") == return_path->npos;
+}
+
 }  // namespace
 
 namespace HMailLogic {
@@ -115,7 +123,7 @@ std::vector<HQXSendAccountItem> LoadSendAccounts(mailer::Strictness strictness) 
 
 void ForwardMail(const ForwardContext& context, HMail& mail) {
   const HString recipients = ChooseRecipients(context, mail);
-  if (recipients.IsEmpty()) return;
+  if (recipients.IsEmpty() || IsDeliveryReport(mail)) return;
   const auto account = std::ranges::find(context.accounts, mail.GetProperty(kAccountId).GetDWord(),
                                          &HQXSendAccountItem::id);
   if (account == context.accounts.end()) throw HMailException(mailer::kErrorSmtpUnreachable);

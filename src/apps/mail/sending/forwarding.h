@@ -9,7 +9,7 @@
 
 // Automatic forwarding: a received mail that a user's rules hold for goes on to their recipients,
 // quoted and with its attachments, from the account that received it. It never goes back to its
-// sender.
+// sender, and the reports of mail servers are not forwarded.
 
 namespace mail {
 
