@@ -3,6 +3,7 @@
 import os
 import socket
 import subprocess
+import threading
 import time
 import unittest
 
@@ -10,6 +11,19 @@ import sites
 
 
 FORM = "Tarvex Plexon WorkFlow 9\n休暇届\n休暇届\n上長,2,0,{}\n[Items]\n"
+
+
+def welcome(listener):
+    """A mail server that says yes to everybody, until its socket is closed."""
+    while True:
+        try:
+            connection = listener.accept()[0]
+        except OSError:
+            return
+        with connection:
+            connection.sendall(b"+OK\r\n")
+            while connection.recv(1000):
+                connection.sendall(b"+OK\r\n")
 
 
 class JobsTest(unittest.TestCase):
@@ -154,6 +168,26 @@ class JobsTest(unittest.TestCase):
         table = "taro,taro@aoba.example,taro,secret\n"
         self.assertEqual(self.manage("mail_accounts", f"MailServer={server}", table=table), "")
         self.assertEqual(self.run_job('{{ Users[Job.User("taro")].MailAccounts.Count }}'), "1")
+
+    def test_mail_accounts_leave_mail_where_it_is_and_move_with_their_server(self):
+        show = ('% for Account in Users[Job.User("taro")].MailAccounts\n'
+                '{{ Account.Mail }} {{ Account.MailServerID }} {{ Account.Leave + 0 }} {{ Account.LeaveSpan + 0 }}\n% end\n')
+        with socket.create_server(("127.0.0.1", 0)) as listener:
+            threading.Thread(target=welcome, args=(listener,), daemon=True).start()
+            servers = [self.manage("mail_server", f"Name={name}", "POP3=127.0.0.1",
+                                   f"POP3Port={listener.getsockname()[1]}").strip() for name in ("社内", "社外")]
+            for server, days, kept in ((0, "", "1 0"), (1, ",0", "0 0"), (0, ",14", "1 14")):
+                table = f"taro,taro@aoba.example,taro,secret{days}\n"
+                self.assertEqual(self.manage("mail_accounts", f"MailServer={servers[server]}", table=table), "")
+                self.assertEqual(self.run_job(show), f"taro@aoba.example {servers[server]} {kept}\n")
+
+    def test_whoever_is_locked_out_is_shown_with_the_rules_that_send_his_mail_on(self):
+        self.run_job('% Job.ActAs(Job.User("jiro"))\n% Job.AddForwarding("Name", "自宅へ", "ConditionCount", 1, "Type0", "Subject",'
+                     ' "Text0", "見積", "Expr0", "CO", "addressCount", 1, "address0", "jiro@home.example")\n')
+        answer = self.manage("lock_out", "Account=jiro", "Locked=1")
+        self.assertRegex(answer, r"転送\t\d+\t自宅へ\n\tSubject CO 見積\n\t-> jiro@home.example\n")
+        self.assertIn(answer, self.manage("mail_rules", "Account=jiro"))
+        self.assertEqual(self.manage("lock_out", "Account=jiro", "Locked=0"), "")
 
     def add_mail_account(self):
         """Taro's, on a server that nobody asks for. Answers the server's id."""

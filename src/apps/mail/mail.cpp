@@ -21,10 +21,11 @@ void SetUpUser() {
   HMailLogic::GetInbox();
 }
 
-// A photograph has some megabytes, and half as much again in a mail.
+// A photograph has some megabytes. On its way each file grows by more than a third, and who may
+// send it must not be the only one who has it.
 void SetLimits() {
-  constexpr int32_t kKilobytes = 20 * 1024;
-  for (const char* kind : {"send", "recv"}) HMailLogic::SetMailLimit(kind, kKilobytes);
+  HMailLogic::SetMailLimit("send", 20 * 1024);
+  HMailLogic::SetMailLimit("recv", 28 * 1024);
 }
 
 }  // namespace

@@ -76,20 +76,28 @@ HValue ChangeMailServer(const HArgs& arguments) {
 }
 
 // Who has an account of that name on that server keeps it, so that a table can be entered again
-// with a few new rows.
+// with a few new rows. One of the same address on another server moves: left behind, it would fail
+// with every run once that server is gone.
 HValue AddMailAccount(const HArgs& arguments) {
   const uint32_t user_id = ReadId(arguments[0]);
-  const HProperties form = ReadForm(arguments, 1, {kAccount});
+  HProperties form = ReadForm(arguments, 1, {kAccount});
   const HString name = form.GetValue(kLoginName).GetString();
+  const HString address = form.GetValue(kAddress).GetString();
   const HValue server = form.GetValue(kServerId);
+  HObject* former = nullptr;
   for (HListWalk accounts(&HMailLogic::GetUserMailAccounts(user_id));
        HObject* each = accounts.Next();) {
-    if (!name.IsEmpty() && GetText(*each, kLoginName) == name &&
-        each->GetProperty(kServerId) == server) {
-      return each->GetOID();
+    if (each->GetProperty(kServerId) == server) {
+      if (!name.IsEmpty() && GetText(*each, kLoginName) == name) return each->GetOID();
+    } else if (!former && !address.IsEmpty() && !HasFlag(*each, kSuspend) &&
+               IsSameName(GetText(*each, kAddress), address)) {
+      former = each;
     }
   }
-  return HMailLogic::AddMailAccount(user_id, form);
+  if (!former) return HMailLogic::AddMailAccount(user_id, form);
+  KeepAccount(form, *former);
+  HMailLogic::ModifyMailAccount(user_id, former->GetOID(), form);
+  return former->GetOID();
 }
 
 HValue ChangeMailAccount(const HArgs& arguments) {

@@ -28,6 +28,13 @@ class ReceivingMail : public MailSite {
         std::to_string(1000 + count),
         MakeMail(subject, count, std::string("From: ken@example.jp\r\n") + fields, body));
   }
+  // Runs a page of the timed jobs and of the administrator.
+  std::string RunJob(std::vector<std::string> page) const {
+    std::vector<std::string> command = {"env", "X_TARVEX_PLEXON_USER_DIR=" + site.GetPath(),
+                                        platform::ProgramDirectory() + "/../mobigate", "-x"};
+    command.insert(command.end(), page.begin(), page.end());
+    return RunProgram(command);
+  }
   void Leave(const std::string& form) const {
     Do([&] { SetLeave(GetLoginMailAccount(account), Form(form)); });
   }
@@ -323,10 +330,7 @@ TEST_F(ReceivingMail, PeriodicChecksKeepTheirIntervalAfterAServerHasAnswered) {
 }
 
 TEST_F(ReceivingMail, TheJobServesEachSlotOnceAndGoesOnAfterAFailure) {
-  const auto run_job = [&] {
-    RunProgram({"env", "X_TARVEX_PLEXON_USER_DIR=" + site.GetPath(),
-                platform::ProgramDirectory() + "/../mobigate", "-x", "mail", "p=dynamic/mail"});
-  };
+  const auto run_job = [&] { RunJob({"mail", "p=dynamic/mail"}); };
   const auto count_hers = [&] {
     return site.Post("hanako", [] { return ListSubjects(GetInbox()).size(); });
   };
@@ -357,6 +361,34 @@ TEST_F(ReceivingMail, TheJobServesEachSlotOnceAndGoesOnAfterAFailure) {
   site.SetTime({2024, 5, 1, 10, 0});
   run_job();
   EXPECT_EQ(count_hers(), 3u);
+}
+
+TEST_F(ReceivingMail, AfterTwoMonthsANewCompanysMailboxHoldsAllItsMailUnread) {
+  const auto manage = [&](const std::string& page, std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), "p=manage/" + page);
+    return RunJob(arguments);
+  };
+  Do([&] { RemoveMailAccount(user_id, account); });
+  const std::string server = manage(
+      "mail_server", {"Name=Aoba", "POP3=127.0.0.1", "POP3Port=" + servers.pop3.ToString()});
+  site.Write("mail.csv", "taro,taro@aoba.example,hanako,himitsu\n");
+  EXPECT_EQ(manage("mail_accounts", {"MailServer=" + server.substr(0, server.find('\n')),
+                                     "File=" + site.GetPath() + "/mail.csv"}),
+            "");
+  EXPECT_EQ(manage("receive_mail", {"On=1"}), "");
+  for (int week = 0; week < 9; ++week) {
+    Deliver("week" + std::to_string(week));
+    for (int run = 0; run < 2; ++run) {
+      RunJob({"mail", "p=dynamic/mail"});
+      site.PassTime(kOneDay * 7 / 2);
+    }
+  }
+  EXPECT_EQ(Subjects("Inbox").size(), 9u);
+  EXPECT_EQ(CountOnServer(), 9);
+  for (const auto& file :
+       std::filesystem::directory_iterator(servers.directory / "mail/hanako/cur")) {
+    EXPECT_THAT(file.path().filename().string(), Not(HasSubstr(":2,S")));
+  }
 }
 
 TEST_F(ReceivingMail, TheErrorLogTellsWhatIsMissingForTls) {
