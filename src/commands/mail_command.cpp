@@ -222,6 +222,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Delete", Delete},
     {"Move", Move},
     {"CanUseTrash", Ask<CanUseTrash>},
+    {"GetTrashDays", Ask<GetDusts>},
 };
 
 }  // namespace

@@ -25,7 +25,7 @@
 //   Add, Modify, Move            the folder "FID", with "Name", "Memo" and the parent "PID"
 //   Delete(-, name)              the folder "FID"; the request's value of that name tells whether
 //                                mail remains for another call
-//   CanUseTrash, IsPersonalSpamFilterValid, GetSpamFilterConditionLimit
+//   CanUseTrash, GetTrashDays, IsPersonalSpamFilterValid, GetSpamFilterConditionLimit
 // Sizes
 //   GetTotalSize([capped]), GetFormattedTotalSize, CheckTotalSize(megabytes), IsInvalidTotalSize,
 //   NormalizeTotalSize, GetMailUserLimit, GetReceiveLimit

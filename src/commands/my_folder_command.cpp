@@ -114,6 +114,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"GetSearch", [](const HArgs&) { return HValue(&GetPersonalFolderSearch()); }},
     {"EnumParentFolders", EnumParentFolders},
     {"CanUseTrash", [](const HArgs&) { return HValue(IsPersonalTrashUsed()); }},
+    {"GetTrashDays", [](const HArgs&) { return HValue(GetPersonalTrashDays()); }},
 };
 
 }  // namespace

@@ -13,7 +13,7 @@
 //   AddMemo, ModifyMemo        "Subject", "Data"; the first answers the new element's id
 //   GetSearch                  an HMyFolderSearchCollection
 //   EnumParentFolders(folder)  writes it and those above it as options
-//   CanUseTrash
+//   CanUseTrash, GetTrashDays
 //   CleanTrashes               everybody's, in a job
 //
 // `more` is the name of a request argument, which becomes 1 when the time ran out, and else 0.
