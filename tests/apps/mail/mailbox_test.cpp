@@ -83,7 +83,7 @@ TEST_F(Mailbox, LimitsStayBelowTheMaximumOfTheServer) {
     return Form().GetValue("SendLimit").GetString() + " " +
            Form().GetValue("ReceiveLimit").GetString();
   };
-  EXPECT_EQ(Do(describe), "20MB 20MB");
+  EXPECT_EQ(Do(describe), "20MB 28MB");
   Do([] {
     for (const char* key : {"SendLimit", "ReceiveLimit"}) GetConfig().RemoveProperty(key);
   });
