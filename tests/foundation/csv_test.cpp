@@ -63,6 +63,19 @@ TEST(Csv, RefusesTextBehindAClosingQuotationMark) {
   EXPECT_FALSE(reader.ReadRecord(fields));
 }
 
+TEST(Csv, TellsWhereTheDataEndsBeforeAClosingQuotationMark) {
+  for (const auto& [text, is_cut] : {std::pair{"a,\"b\nc,d\n", true}, {"a,\"b\"", false}}) {
+    const TempDirectory directory;
+    HFile file;
+    ASSERT_TRUE(file.Open(directory.Write("a.csv", text), 0x8001));
+    HFileIterator at;
+    at.Attach(&file);
+    bool cut = false;
+    EXPECT_TRUE(CsvReadRecord(at, nullptr, false, nullptr, &cut));
+    EXPECT_EQ(cut, is_cut) << text;
+  }
+}
+
 TEST(Csv, GoesOnWithTheNextWholeRecordFromAnywhere) {
   const TempDirectory directory;
   HCSVReader reader(directory.Write("a.csv", "one,1\r\ntwo,2\r\nthree,3\r\nfour,4\r\n"), 0x8001);

@@ -1,6 +1,7 @@
 """Jobs: the pages that an administrator runs on a command line."""
 
 import os
+import re
 import socket
 import subprocess
 import threading
@@ -118,6 +119,8 @@ class JobsTest(unittest.TestCase):
                 (f'"{taro}番"', f"Name,Type,UID\n担当,User,{taro}番\n", "fields", f"Database={database}"),
                 ('row 2: Decimal: "二桁"', "Name,Type,Decimal\n価格,Number,二桁\n", "fields", f"Database={database}"),
                 ('row 1: BID: "顧客"', "森,直子,もり,なおこ\n", "persons", "Account=taro", "Book=顧客"),
+                ('Ext: "jpg,png"', 'Name,Type,Ext\n写真,File,"jpg,png"\n', "fields", f"Database={database}"),
+                ("row 3", '2031/5/3,憲法記念日\n5/4,みどりの日\n5/5,"こどもの日\n7/20,海の日\n', "holidays", "Year=2031"),
                 ('row 2: Necessary: "はい"', "Name,Type,Necessary\n品名,String,はい\n", "fields", f"Database={database}"),
                 ("manage/form", "Tarvex Plexon WorkFlow 9\n", "form"), ("no password", "\n", "password", "Account=taro"),
                 ('row 4: no user "hanako"', FORM.format("hanako"), "form"),
@@ -196,6 +199,50 @@ class JobsTest(unittest.TestCase):
             '% set Taro = Job.User("taro")\n% set ID = Job.AddMailAccount(Taro, "Mail", "taro@aoba.example")\n'
             '% set Account = Users[Taro].MailAccounts[ID]\n'
             '% set Account.Name = "taro"\n% set Account.MailServerID = Server\n{{ Server }}')
+
+    def test_a_script_that_runs_again_makes_nothing_twice(self):
+        self.manage("group", "Name=開発部")
+        things = (("facility", "Name=第1会議室"), ("event_kind", "Name=会議"), ("category", "Name=安全衛生"),
+                  ("category", "Name=安全衛生", "Group=営業部"), ("category", "Name=安全衛生", "Group=開発部"),
+                  ("folder", "Name=規程集", "Group=営業部"), ("report_item", "Name=区分", "Type=String"))
+        for page, *arguments in things:
+            self.assertNotIn("Error", self.manage(page, *arguments), arguments)
+        folder = re.search("共有フォルダ\t(\\d+)\t規程集", self.manage("list"))[1]
+        self.assertNotIn("Error", self.run_job(f'% Job.AddFolder("規程集", "", {folder})\n'))
+        persons = ("森,直子,もり,なおこ,,090-5550-0182,mori@minato.example,,,みなと,制作部,みなと\n"
+                   "林,一,はやし,はじめ\n")
+        for _ in range(2):
+            self.assertEqual(self.manage("persons", "Account=taro", table=persons), "")
+        self.assertEqual(self.manage("persons", "Account=taro", table=persons.replace("5550", "5551").replace("はじめ", "かず")), "")
+
+        before = self.manage("list")
+        for page, *arguments in things:
+            self.check_refusal(self.manage(page, *arguments), arguments[0].partition("=")[2])
+        self.assertEqual(self.manage("list"), before)
+        self.assertEqual(self.run_job('% Job.ActAs(Job.User("taro"))\n{{ Address.PersonIndex.Count }}'), "4")
+
+    def test_what_is_not_needed_any_more_is_deleted_by_its_id(self):
+        for page, argument, kind in (("facility", "Facility", "設備"), ("event_kind", "EventKind", "予定の種類"),
+                                     ("category", "Category", "掲示板のカテゴリ"), ("report_item", "ReportItem", "報告書の項目")):
+            self.manage(page, "Name=余分", *["Type=String"] * (page == "report_item"))
+            number = re.search(f"{kind}\t(\\d+)\t余分", self.manage("list"))[1]
+            self.assertEqual(self.manage("delete_" + page, f"{argument}={number}"), "")
+            self.check_refusal(self.manage("delete_" + page, f"{argument}={number}"), "delete_" + page)
+        self.assertNotIn("余分", self.manage("list"))
+
+    def test_dates_and_numbers_are_read_as_spreadsheets_write_them(self):
+        self.assertEqual(self.manage("holidays", "Year=2031", table="5月3日,憲法記念日\n2032年1月1日,元日\n"), "")
+        self.run_job('% Job.DeleteHoliday("2031/5/3")\n% Job.DeleteHoliday("2032年1月1日")\n')
+        database = self.manage("database", "Name=備品台帳", "Account=taro").strip()
+        self.manage("fields", f"Database={database}", table="Name,Type,Decimal\n価格,Number,1\n購入日,Date,\n点検,DateTime,\n")
+        self.assertEqual(self.manage("records", f"Database={database}", "Account=taro", table=(
+            '価格,購入日,点検\n"1,234",2026年1月5日,2026年1月5日 9:05\n"¥1,234,567",2026/1/5,\n"\\12,345",,\n'
+            '"-¥1,000",,\n"-1,234.5",,\n')), "")
+        for price in "12,34", "1,2345", ",123", "1¥2":
+            self.check_refusal(self.manage("records", f"Database={database}", "Account=taro", table=f'価格\n"{price}"\n'), "価格")
+        taro = sites.Phone(self.site).log_in("taro")
+        self.assertIn("-1234.5 -1000.0 12345.0 1234567.0 購入日 2026/1/5 1234.0 購入日 2026/1/5 点検 2026/1/5 9:05",
+                      taro.open(f"db/list&DID={database}").text)
 
     def test_groups_of_one_name_go_by_their_ids(self):
         """As older installations may have them."""

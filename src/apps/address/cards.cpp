@@ -109,6 +109,16 @@ HRecord* FindPersonCard(uint32_t person_id) {
   return AsRecord(GetPersonCards().GetByOID(person_id));
 }
 
+std::vector<HRecord*> ListPersonsByKey(const HString& key) {
+  // Not by Seek, for the reason that FindCompanyByName has.
+  auto& index = RequireClass<HAddressStringRelation>(dynamic_cast<HObject*>(&GetPersonIndex()));
+  std::vector<HRecord*> persons;
+  for (const HAddressItem& entry : index.ListKey(key)) {
+    if (HRecord* person = AsRecord(index.GetItemObject(entry))) persons.push_back(person);
+  }
+  return persons;
+}
+
 HRecord* FindCard(uint32_t company_id, uint32_t* book_id, bool* readable, uint32_t user_id) {
   HRecord* company = AsRecord(GetCards().GetByOID(company_id));
   if (!company) return nullptr;

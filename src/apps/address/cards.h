@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 #include "objectdb/model/collection.h"
 #include "objectdb/model/map.h"
@@ -47,6 +48,8 @@ HRecord& GetCompanyCard(uint32_t company_id);
 HRecord& GetPersonCard(uint32_t person_id);
 // Null for such an id.
 HRecord* FindPersonCard(uint32_t person_id);
+// Everybody who is filed under that "Key".
+std::vector<HRecord*> ListPersonsByKey(const HString& key);
 // The company, or null. Sets `book_id` when it lies in a book, and clears `readable` when the user
 // (0 is the logged-in one) may not read it; otherwise both stay as they are.
 HRecord* FindCard(uint32_t company_id, uint32_t* book_id = nullptr, bool* readable = nullptr,

@@ -124,9 +124,18 @@ uint32_t ReadUserOrGroup(const HValue& value) {
   throw PageError(kErrorBadValue, HString::Formatted("no user or group \"%s\"", name));
 }
 
+// Any other separator would make one ending of them all, which no file has.
+void CheckExtensions(const HString& endings) {
+  const auto may_stand = [](char byte) { return IsAsciiLetterOrDigit(byte) || byte == ';'; };
+  if (std::ranges::all_of(endings.View(), may_stand)) return;
+  throw PageError(kErrorBadValue,
+                  HString::Formatted("Ext: \"%s\" is not like \"jpg;png\"", endings));
+}
+
 HProperties ReadFieldSettings(const HArgs& arguments, int32_t first) {
   HProperties settings = ReadForm(arguments, first, {GetFieldSettings()});
   for (HProperty& setting : settings) {
+    if (IsSameName(setting.name, "Ext")) CheckExtensions(setting.value.GetString());
     if (IsSameName(setting.name, "UID")) setting.value = ReadUserOrGroup(setting.value);
     // As in a form, where a box that is not ticked sends nothing.
     const bool is_switch = *FindNamed(GetFieldSettings(), setting.name.View()) == kSwitch;

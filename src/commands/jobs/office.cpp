@@ -23,6 +23,7 @@
 #include "script/page_error.h"
 #include "server/arguments.h"
 #include "server/input.h"
+#include "server/relations.h"
 #include "server/stored.h"
 #include "system/smart_logic.h"
 
@@ -31,6 +32,8 @@ namespace {
 HValue AddFacility(const HArgs& arguments) {
   const HString name = arguments[0].GetString();
   RequireNonBlankText(name);
+  RequireFreeName("facility", name,
+                  FindCollectionItemByName(&CalendarLogic::GetFacilities(), name));
   HTarget& facility = AddMember(dynamic_cast<HObject&>(CalendarLogic::GetFacilities()));
   facility.SetPropertyString("Name", name);
   return facility.GetOID();
@@ -45,9 +48,13 @@ HValue RequireDone(int32_t code) {
   return HValue();
 }
 
-constexpr Named<int32_t> kImportOptions[] = {{"BID", kAnyId},          {"Private", kSwitch},
-                                             {"UseBizTool", kAnyText}, {"Available", kAnyText},
-                                             {"Prefix", kAnyTexts},    {"PrefixSuffix", kAnyTexts}};
+constexpr Named<int32_t> kImportOptions[] = {{"BID", kAnyId},
+                                             {"Private", kSwitch},
+                                             {"NewOnly", kSwitch},
+                                             {"UseBizTool", kAnyText},
+                                             {"Available", kAnyText},
+                                             {"Prefix", kAnyTexts},
+                                             {"PrefixSuffix", kAnyTexts}};
 
 // Companies are filed, and found again, without their legal forms.
 template <int32_t (*kImport)(const HStringList& row, const HProperties* options)>
@@ -74,21 +81,25 @@ HProperties ReadHolidayOptions(const HArgs& arguments) {
   return options;
 }
 
-HDate ReadHoliday(const HString& text, const HProperties& options) {
-  const HDate day = CalendarLogic::ReadHoliday(text, options.GetValue("Date").GetDate().year);
+HDate ReadHoliday(const HValue& text, const HProperties& options) {
+  const HDate day =
+      CalendarLogic::ReadHoliday(ReadDateText(text), options.GetValue("Date").GetDate().year);
   if (day.IsValid()) CheckYear(day.year);
   return day;
 }
 
 HValue ImportHoliday(const HArgs& arguments) {
   const HProperties options = ReadHolidayOptions(arguments);
-  const HStringList row = ReadRow(arguments[0]);
-  if (row.GetCount() > 0) ReadHoliday(*row.begin(), options);
+  HStringList row = ReadRow(arguments[0]);
+  if (row.GetCount() > 0) {
+    ReadHoliday(*row.begin(), options);
+    *row.begin() = ReadDateText(*row.begin());
+  }
   return RequireDone(CalendarLogic::ImportHolidayRow(row, &options));
 }
 
 HValue DeleteHoliday(const HArgs& arguments) {
-  const HDate day = ReadHoliday(arguments[0].GetString(), ReadHolidayOptions(arguments));
+  const HDate day = ReadHoliday(arguments[0], ReadHolidayOptions(arguments));
   return RequireRemoved(CalendarLogic::RemoveHoliday(day));
 }
 
@@ -121,6 +132,9 @@ void ReadNecessary(HProperties& form) {
 
 HValue AddReportItem(const HArgs& arguments) {
   HProperties form = ReadForm(arguments, 0, {kReportItem});
+  const HString name = form.GetValue("Name").GetString();
+  RequireFreeName("report item", name,
+                  FindCollectionItemByName(&HReportLogic::GetFormItems(), name));
   ReadNecessary(form);
   return HValue(HReportLogic::AddFormItem(form));
 }
@@ -171,7 +185,39 @@ HValue AddFormManager(const HArgs& arguments) {
   return HValue();
 }
 
+HValue AddEventMenu(const HArgs& arguments) {
+  const HString name = arguments[0].GetString();
+  const HString color = arguments[1].GetString();
+  RequireNonBlankText(name);
+  HCollection* menu = AsCollection(&CalendarLogic::GetEventMenuList());
+  RequireFreeName("kind of events", name, FindCollectionItemByName(menu, name));
+  // The colour ends there in the texts that name an entry.
+  if (color.FindChar(',') >= 0) throw PageError(kErrorBadValue, "no comma in a colour");
+  CalendarLogic::AddEventMenu(name, color);
+  return HValue();
+}
+
+HValue AddCategory(const HArgs& arguments) {
+  const HString name = arguments[0].GetString();
+  const HProperties form = ReadForm(arguments, 1);
+  RequireNonBlankText(name);
+  // Two groups may each have their own of one name.
+  RequireFreeName("category", name, FindBulletinCategory(name, form));
+  return CreateBulletinCategory(name, form).GetOID();
+}
+
+HValue AddFolder(const HArgs& arguments) {
+  const HString name = arguments[0].GetString();
+  const uint32_t parent_id = ReadId(arguments[2]);
+  HCollection* siblings =
+      FindRelated<HCollection>(&CabinetGetFolder(parent_id), HSharedFolder::kFolders);
+  RequireFreeName("folder", name, FindCollectionItemByName(siblings, name));
+  return CabinetAddFolder(name, arguments[1].GetString(), parent_id, CabinetAccessCheck::kSkip);
+}
+
 constexpr Named<HCommandBase::Method> kMethods[] = {
+    // What is to be added under a name that is there already is refused.
+    //
     // name; answers the id
     {"AddFacility", AddFacility},
     // facility
@@ -185,16 +231,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // Such a date, and such options.
     {"DeleteHoliday", DeleteHoliday},
     // name, colour ("#2f6fb5"): the company's menu for the titles of events
-    {"AddEventMenu",
-     [](const HArgs& arguments) {
-       const HString name = arguments[0].GetString();
-       const HString color = arguments[1].GetString();
-       RequireNonBlankText(name);
-       // The colour ends there in the texts that name an entry.
-       if (color.FindChar(',') >= 0) throw PageError(kErrorBadValue, "no comma in a colour");
-       CalendarLogic::AddEventMenu(name, color);
-       return HValue();
-     }},
+    {"AddEventMenu", AddEventMenu},
     // entry
     {"DeleteEventMenu",
      [](const HArgs& arguments) {
@@ -207,13 +244,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
      }},
 
     // name, and a form with a "UID" for each member, 0 for everybody; answers the id
-    {"AddCategory",
-     [](const HArgs& arguments) {
-       const HString name = arguments[0].GetString();
-       const HProperties form = ReadForm(arguments, 1);
-       RequireNonBlankText(name);
-       return HValue(CreateBulletinCategory(name, form).GetOID());
-     }},
+    {"AddCategory", AddCategory},
     // category, and such a form with "Name"
     {"ChangeCategory",
      [](const HArgs& arguments) {
@@ -224,7 +255,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // category
     {"DeleteCategory",
      [](const HArgs& arguments) {
-       DeleteBulletinCategory(ReadId(arguments[0]));
+       DeleteBulletinCategory(GetBulletinCategory(ReadId(arguments[0])).GetOID());
        return HValue();
      }},
     // category, and who reads it (10), comments (20) and posts (30): a form with "All", "User" and
@@ -236,11 +267,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
      }},
 
     // Shared folders: name, memo and parent, 0 for the root; answers the id
-    {"AddFolder",
-     [](const HArgs& arguments) {
-       return HValue(CabinetAddFolder(arguments[0].GetString(), arguments[1].GetString(),
-                                      ReadId(arguments[2]), CabinetAccessCheck::kSkip));
-     }},
+    {"AddFolder", AddFolder},
     // folder, and who reads it (10) and changes it (100): a form with "All", "User" and ids
     {"SetFolderAccess",
      [](const HArgs& arguments) {

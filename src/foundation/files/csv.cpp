@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kMaxFields = 10240;
 
-enum class FieldEnd { kComma, kRecord, kMalformed };
+enum class FieldEnd { kComma, kRecord, kData, kMalformed };
 
 bool IsLineEnd(uint8_t byte) { return byte == '\r' || byte == '\n'; }
 
@@ -41,7 +41,7 @@ FieldEnd ReadField(HFileIterator& at, std::string& bytes) {
     if (at.GetCurrent() == '"' && at.Next() != '"') return PassSeparator(at);
     bytes += static_cast<char>(at.GetCurrent());
   }
-  return FieldEnd::kRecord;  // the data ends within the field
+  return FieldEnd::kData;
 }
 
 // The same leftwards: what stands before a field. A line end belongs to the record before it and
@@ -123,7 +123,7 @@ bool CsvReadRecord(HFileIterator& at, UConverter* converter, bool decode_referen
     end = ReadField(at, bytes);
     if (fields) fields->AddTail(Decode(bytes, converter, decode_references));
   }
-  if (cut) *cut = end == FieldEnd::kComma;
+  if (cut) *cut = end == FieldEnd::kComma || end == FieldEnd::kData;
   return end != FieldEnd::kMalformed;
 }
 

@@ -24,7 +24,8 @@ void CsvQuote(HString& text);
 // UTF-8, and put into the list if there is one. False when there is no record, or when it is
 // malformed; the fields before the fault are in the list then.
 //
-// `cut` tells that the read stopped at the limit of fields; the next read then goes on there.
+// `cut` tells that the read stopped within a record: at the limit of fields, where the next read
+// goes on, or where the data ends before a closing quotation mark.
 bool CsvReadRecord(HFileIterator& at, UConverter* converter, bool decode_references,
                    HStringList* fields, bool* cut = nullptr);
 bool CsvReadRecordBackward(HFileIterator& at, UConverter* converter, bool decode_references,

@@ -1,5 +1,6 @@
 #include "apps/address/editing/import_rows.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "apps/address/card_access.h"
@@ -67,6 +68,7 @@ class RowImport {
     if (!has_person_) return;
     if (book_id_ && is_private_) throw HQXException(kErrorPrivateCardInBook);
     CheckPersonFields(arguments_);
+    is_known_ = options_.GetValue("NewOnly").GetLong() != 0 && HasPerson();
   }
 
   void Store() {
@@ -78,7 +80,8 @@ class RowImport {
       company_id = CreateCompanyFromArguments(book_id_, form);
     }
     if (company_id && has_members_) SetCompanyUsers(company_id, arguments_);
-    if (has_person_) CreatePersonFromArguments({book_id_, company_id, is_private_}, form);
+    if (!has_person_ || is_known_) return;
+    CreatePersonFromArguments({book_id_, company_id, is_private_}, form);
   }
 
  private:
@@ -117,6 +120,18 @@ class RowImport {
     }
     for (const char* field : {"Tel", "Fax", "URL"}) take(field, field);
     ReadItems(ItemKind::kCompany);
+  }
+
+  bool HasPerson() {
+    HString key;
+    MakeReadingKey(Get("LastYomi") + " " + Get("FirstYomi"), key);
+    return std::ranges::any_of(ListPersonsByKey(key), [this](HRecord* person) {
+      const auto is_same = [&](const char* field) { return GetText(*person, field) == Get(field); };
+      return GetBookId(*person) == book_id_ && IsPrivate(*person) == is_private_ &&
+             (!is_private_ || GetId(*person, kOwner) == RequireLoginUserId()) &&
+             FindCompanyOf(*person) == company_ && (company_ || !has_company_) &&
+             std::ranges::all_of(kPersonNames, is_same) && is_same("Tel") && is_same("Mail");
+    });
   }
 
   // Spreadsheets drop the leading zeros of a code.
@@ -179,6 +194,8 @@ class RowImport {
   bool has_company_ = false;
   // The row's company, if it exists already.
   HRecord* company_ = nullptr;
+  // Whether its person does.
+  bool is_known_ = false;
 };
 
 // What still fails while the cards are stored is no fault of the row's, and ends the request.

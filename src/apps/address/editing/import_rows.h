@@ -13,6 +13,8 @@ class HProperties;
 //   "Private"                 persons become the importing user's own
 //   "UseBizTool"              the rows have the three columns of the route
 //   "Available"               with "Report", their last column names the users in charge
+//   "NewOnly"                 passes over a person who is there with the same names, company,
+//                             telephone and mail address
 //   "Prefix", "PrefixSuffix"  the words of MakeNameKey
 //
 // A company's columns are its code, name, section, reading, postal code, address, route, telephone,
@@ -22,7 +24,7 @@ namespace AddressLogic {
 
 // The company is the one with the row's code or, without a code, with its name and section in that
 // book; it is changed, or else made. What the row has no column for stays as it is. A person is
-// always a new one.
+// always a new one, but for "NewOnly".
 //
 // Both answer 0, or the code of the refusal with nothing changed: one of the operations on cards,
 // kErrorUnknownUserInCharge for a user in charge whom nobody knows, kErrorCompanyInOtherBook for

@@ -27,6 +27,13 @@ HTarget* FindListed(uint32_t category_id) {
   return list ? AsTarget(list->GetByOID(category_id)) : nullptr;
 }
 
+// Everybody comes first.
+std::vector<uint32_t> ReadMembers(const MessageForm& form) {
+  std::vector<uint32_t> members = form.GetIds("UID");
+  std::ranges::stable_partition(members, [](uint32_t id) { return id == kEverybody; });
+  return members;
+}
+
 void ClearMembers(HTarget& category) {
   SetIds(GetOrCreateValues(category, kMembers), {});
   SetIds(GetOrCreateValues(category, kGroups), {});
@@ -55,6 +62,17 @@ HTarget& GetBulletinCategory(uint32_t category_id) {
   throw HQXException(kErrorUnknownBox);
 }
 
+HTarget* FindBulletinCategory(const HString& name, const MessageForm& form) {
+  const std::vector<uint32_t> members = ReadMembers(form);
+  for (HTarget* category : ListMembers<HTarget>(GetBulletinCategoryList())) {
+    if (GetText(*category, key::kName) == name &&
+        ListIds(category->GetObject(kMembers)) == members) {
+      return category;
+    }
+  }
+  return nullptr;
+}
+
 HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form) {
   HObject* all = GetOrCreateObject(&GetBoard(), kAllCategories, HInterfaceKind::kCollection,
                                    HMessageCategoryMap::kClassName);
@@ -74,8 +92,7 @@ HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form) {
 
 void SetBulletinCategoryMembers(HTarget& category, const MessageForm& form) {
   ClearMembers(category);
-  std::vector<uint32_t> members = form.GetIds("UID");
-  std::ranges::stable_partition(members, [](uint32_t id) { return id == kEverybody; });
+  const std::vector<uint32_t> members = ReadMembers(form);
   SetIds(GetOrCreateValues(category, kMembers), members);
   for (const uint32_t id : members) {
     if (id == kEverybody || IsExistingGroup(id)) {

@@ -27,6 +27,9 @@ bool IsListedBulletinCategory(uint32_t category_id);
 // kErrorNoBoxChosen for id 0, kErrorUnknownBox for a category that is not in force.
 HTarget& GetBulletinCategory(uint32_t category_id);
 
+// The one in force that has this name and exactly the members of the form; null for none.
+HTarget* FindBulletinCategory(const HString& name, const MessageForm& form);
+
 // The members are every "UID" of the form: the ids of groups and users, and 0 for everybody.
 HTarget& CreateBulletinCategory(const HString& name, const MessageForm& form);
 void SetBulletinCategoryMembers(HTarget& category, const MessageForm& form);
