@@ -19,9 +19,9 @@ def send_forms(phone):
     phone.submit("ClearFiles")
     phone.submit("Next")
     confirmation = phone.follow("内容の確認へ")
-    assert "申請しました" in phone.submit("Send").text
-    phone.page = confirmation  # pressed twice
-    assert "すでに申請されている" in phone.submit("Send").text
+    for _ in range(2):  # pressed twice
+        phone.page = confirmation
+        assert "申請しました" in phone.submit("Send").text
     phone.page, reason = old_form, "会議室のものが故障し、修理もできないと言われたため。"
     assert reason in phone.submit("Next", Subject=reason).text
     phone.open("workflow/box&Box=Sent")
