@@ -66,7 +66,7 @@ class HGeneralSystem : public HSystem {
   virtual void OnDeleteAllUsers() {}
 
   // "Login", "Admin", "Job", or a right to a record ("Read", "Write", "Create", "Delete"). Any
-  // other word is error kErrorInternal, so that a misspelt check never passes.
+  // other word is kErrorInternal, so that a misspelt check never passes.
   virtual int32_t RequireAccess(const HString& word);
   // Throws the text "Login", which shows that page, when nobody is logged in.
   virtual int32_t RequireLogin();

@@ -1,3 +1,14 @@
+// A log-in, step by step. What phones do otherwise stands in mobile/phone_login.cpp.
+//
+//   InitLogin            begins each request: the session is found and locked  server/session.cpp
+//   ProcessLoginForm     "_Logout", "_Login" or "_Update", in a POST of our own pages alone
+//   GetLoginFormUserID   whose account the form names, unless it was tried too often
+//                                             system/smart_logic.cpp, system/login_tries.cpp
+//   CheckLoginFormPassword, CheckLoginAllowed           mobile/phone_login.cpp has the second
+//   StartLoginSession    a new session with the log-in key          server/session.cpp
+//   OnSessionCreated     the token that outlives the session        server/login_tokens.cpp
+//   AutoLogin            without a form: by the session's key, else by the token
+//   RequireLogin         the page's gate: a password that has expired, and new mail
 #include <cstdlib>
 
 #include "foundation/error_codes.h"
