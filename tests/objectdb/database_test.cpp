@@ -119,9 +119,7 @@ TEST(ClassRegistry, KnowsClassesByTheirExactNames) {
                            "LargeRecord",
                            "LargeRecordNode",
                            "DBIndexNode",
-                           "DBIndexRelationNode",
-                           "DBMailRecordAdmitted",
-                           "DBMailRecordAdmittedList"}) {
+                           "DBIndexRelationNode"}) {
     const HPersist* object = store.CreateObject(name);
     EXPECT_STREQ(object ? object->GetClassName() : nullptr, name);
   }

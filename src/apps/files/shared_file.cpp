@@ -80,8 +80,10 @@ HTarget* CabinetGetFileFolder(uint32_t file_id, uint32_t& folder_id, bool& is_re
   HSharedFolder* folder = FindFolderOfId(file_id);
   if (!folder) return nullptr;
   folder_id = folder->GetOID();
-  if (folder->IsDenied(kReads, user_id) || HoldsBoardAttachments(*folder)) is_readable = false;
-  return CabinetFindFile(file_id);
+  HTarget& file = CabinetGetFile(file_id);
+  if (folder->IsDenied(kReads, user_id) || cabinet::IsFileDenied(file, kReads, user_id))
+    is_readable = false;
+  return &file;
 }
 
 bool CabinetGetFileFolderName(uint32_t file_id, HString& name) {

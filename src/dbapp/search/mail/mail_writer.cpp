@@ -147,7 +147,8 @@ bool HDBMailWriter::IsFieldUpdate() const {
 const char* HDBMailWriter::GetEventWord() const {
   if (IsValueCondition()) return "指定レコード値";
   if (IsFieldUpdate()) return "指定フィールド更新";
-  return kEventWords[event_.kind];
+  const char* const* word = kEventWords.Find(event_.kind);
+  return word ? *word : "";
 }
 
 HString HDBMailWriter::GetDatabaseName() const { return GetName(GetLibrary(event_.library)); }
