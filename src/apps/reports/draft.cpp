@@ -285,7 +285,7 @@ bool IsUserInCompanies(uint32_t user_id, std::span<const uint32_t> company_ids) 
 }
 
 void AddCompanyUsersToNotify(IdList notify, HObject& card) {
-  AddOthers(notify, IdList(card, kUsersInCharge).Get());
+  AddOthers(notify, KeepUsers(IdList(card, kUsersInCharge).Get()));
 }
 
 void CheckDraft(MemberRule members) {

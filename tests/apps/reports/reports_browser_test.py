@@ -88,6 +88,14 @@ class PagesTest(unittest.TestCase):
             self.assertNotIn("内示", stranger.open("reports/" + page).text)
             self.assertIn("内示", self.taro.open("reports/" + page).text)
 
+    def test_a_report_that_reaches_nobody_says_so(self):
+        self.assertIn("だれにも通知されません", self.confirm("reports/start", "日報").text)
+        self.taro.follow("宛先を選ぶ")
+        self.taro.submit("Save", SUID=[Label("鈴木")])
+        self.assertRegex(self.taro.submit("Next").text, "宛先 ?鈴木 次郎")
+        self.taro.submit("Save")
+        self.assertIn("日報", sites.Phone(self.site).log_in("jiro").open("i").text)
+
     def test_a_form_that_is_sent_twice_enters_one_report(self):
         self.confirm("reports/start", "一度だけ")
         self.taro.submit("Save")
