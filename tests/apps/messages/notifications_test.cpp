@@ -71,6 +71,9 @@ TEST_F(MessageNews, AMessageIsNewsUntilItIsOpenedAndAgainWhenOthersAnswer) {
 
     Follow("hanako", address, "own");
     EXPECT_THAT(ListNews("GetPrivateMessages"), IsEmpty());
+    Open(address);
+    Open(Send("hanako", {taro}, "Subject=hers"));
+    EXPECT_EQ(ListHistory("Notice").back(), "plan/text/0");
     site.PassTime(1);
     Follow("taro", address, "answer");
     EXPECT_THAT(ListNews("GetPrivateMessages"), ElementsAre("plan"));
@@ -136,12 +139,13 @@ TEST_F(MessageNews, AnEntryIsNewsForTheMembersOfItsBoxAndForWhoeverIsMentioned) 
   const MessageAddress sales =
       Post("taro", "Subject=sales&Data=text&CanFollow=1", site.GetGroupId("Sales"));
   const MessageAddress works = Post("jiro", "Subject=works&CanFollow=1", site.GetGroupId("Works"));
-  Post("hanako", "Subject=own");
+  const MessageAddress own = Post("hanako", "Subject=own");
   Post("taro",
        "Subject=waiting&SetPublish=1&PublishDate.Year=2025&PublishDate.Month=1&"
        "PublishDate.Day=1");
   EXPECT_THAT(ListNews("GetPublicMessages"), ElementsAre("sales"));
   Open(sales);
+  Open(own);
   EXPECT_THAT(ListHistory("Notice"), ElementsAre("sales/text/0"));
 
   Follow("taro", sales, "more");

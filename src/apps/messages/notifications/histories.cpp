@@ -33,8 +33,11 @@ notify::Person GetEditor(HObject& message) {
   return notify::GetPerson(message, key::kEditorId, key::kEditor);
 }
 
-bool IsOwn(HObject* follow) {
-  return follow && GetId(*follow, key::kCreatorId) == RequireLoginUserId();
+// Whether the login user has made the last change. Nobody needs to be reminded of that, and it
+// would take the place of the news that he has read before. What was never changed names no
+// modifier.
+bool IsOwnChange(const notify::Person& modifier, const notify::Person& creator) {
+  return (modifier.id != 0 ? modifier : creator).id == RequireLoginUserId();
 }
 
 // The arguments of the message's page.
@@ -54,17 +57,14 @@ void DescribeByCopy(HistoryRecord& record, HObject& copy) {
                         : notify::GetPerson(copy, key::kModifierId, key::kModifier);
 }
 
-// False when the latest change is a follow of the user's own.
-bool DescribeByMessage(HistoryRecord& record, HObject& copy, HObject& message) {
+void DescribeByMessage(HistoryRecord& record, HObject& copy, HObject& message) {
   const bool was_edited = WasLastEdited(copy);
   HObject* follow = was_edited || IsUnreadMessage(copy) ? nullptr : FindNewestFollow(message);
-  if (IsOwn(follow)) return false;
   HObject& source = follow ? *follow : message;
   record.subject = GetText(message, key::kSubject);
   record.data = GetText(source, key::kData);
   record.creator = GetWriter(message);
   record.modifier = was_edited ? GetEditor(message) : GetWriter(source);
-  return true;
 }
 
 HistoryOperation GetNotifiedOperation(HObject& notification) {
@@ -97,9 +97,10 @@ HNoticeHistory* AddMessageHistory(HNoticeHistoryList& list, const notify::Opened
                        .operation = is_new ? HistoryOperation::kAdded : HistoryOperation::kChanged};
   if (address.IsDistributed() || IsFormerReceiver(address, RequireLoginUserId())) {
     DescribeByCopy(record, *copy);
-  } else if (!DescribeByMessage(record, *copy, *copies.message)) {
-    return nullptr;
+  } else {
+    DescribeByMessage(record, *copy, *copies.message);
   }
+  if (IsOwnChange(record.modifier, record.creator)) return nullptr;
   HNoticeHistory& entry = list.AddHistory(record);
   NoteLink(entry, *copy);
   return &entry;
@@ -128,12 +129,11 @@ HNoticeHistory* AddForumHistory(HNoticeHistoryList& list, const notify::OpenedIt
     return &list.AddHistory(record);
 
   record.operation = WasLastEdited(*entry) ? kEntryEdited : kEntryFollowed;
-  if (record.operation == kEntryFollowed) {
-    HTarget* follow = FindNewestFollow(*entry);
-    if (IsOwn(follow)) return nullptr;
-    if (follow) record.data = GetText(*follow, key::kData);
-    record.modifier = follow ? GetWriter(*follow) : GetEditor(*entry);
-  }
+  HTarget* follow = record.operation == kEntryFollowed ? FindNewestFollow(*entry) : nullptr;
+  const notify::Person modifier = follow ? GetWriter(*follow) : GetEditor(*entry);
+  if (IsOwnChange(modifier, record.creator)) return nullptr;
+  if (follow) record.data = GetText(*follow, key::kData);
+  if (record.operation == kEntryFollowed) record.modifier = modifier;
   return &list.AddHistory(record);
 }
 
