@@ -66,9 +66,8 @@ void DeleteRecordComment(uint32_t library, uint32_t record, uint32_t key) {
   HTarget& root = GetLibraryRoot(library);
   if (!IsRecordCommentEnabled(root)) throw HQXException(kErrorCommentsOff);
   HTarget& comment = Require(FindRecordComment(root, record, key));
-  if (!HasEditAccessById(library)) {
-    if (!IsWrittenByVisitor(comment)) throw HQXException(kErrorNotOwnComment);
-    if (!IsPartWritable(GetRecordCommentConfig(root))) throw HQXException(kErrorMayNotComment);
+  if (!HasEditAccessById(library) && !IsWrittenByVisitor(comment)) {
+    throw HQXException(kErrorNotOwnComment);
   }
   HDBRecordCommentEditor(library, record).DeleteComment(key);
 }

@@ -24,9 +24,13 @@ HTarget* FindDefaultUser(HDBField& field) {
 
 }  // namespace
 
-// A phone sends a formatted text back without its markup, also when nobody has touched it.
+// A phone sends a formatted text back without its markup, also when nobody has touched it. Of one
+// that holds only a picture nothing is left.
 bool HDBRecordStringValueEditor::IsUntouched() {
-  return !IsRichTextRequest() && IsAsShown(GetRequestValue().GetString());
+  if (IsRichTextRequest()) return false;
+  const HString text = GetRequestValue().GetString();
+  if (text.IsEmpty() && GetOldValue().GetString().IsEmpty()) return !GetField().IsNecessary();
+  return IsAsShown(text);
 }
 
 void HDBRecordStringValueEditor::ApplyRequestValue(HDBRecord& record) {

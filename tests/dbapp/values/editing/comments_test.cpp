@@ -80,7 +80,7 @@ TEST_F(CommentEditing, WritingNeedsTheRightAndDeletingTheWriterOrAnEditorOfTheLi
     SetCommentAccessFromRequest(library_, test_library::Form("UID=%lu", taro_));
   });
   EXPECT_EQ(ErrorOf([&] { Write({"no"}, "hanako"); }), 13736);
-  EXPECT_EQ(ErrorOf([&] { Delete(of_hanako, "hanako"); }), 13736);
+  EXPECT_EQ(ErrorOf([&] { Delete(of_hanako, "hanako"); }), 0);
   EXPECT_TRUE(site_.Get("hanako", [&] { return CanReadRecordComments(Root()); }));
   EXPECT_FALSE(site_.Get("jiro", [&] { return CanReadRecordComments(Root()); }));
   const uint32_t last = Write({"yes"});

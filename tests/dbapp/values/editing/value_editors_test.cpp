@@ -147,6 +147,12 @@ TEST_F(ValueEditors, MarkupStaysUntilAPlainInputChangesTheText) {
   Change(record, For(text, "#=other"));
   EXPECT_EQ(Value(record, text), "other");
   EXPECT_EQ(Hidden(record, text), HValue());
+
+  Change(record, For(text, "#=<img src=https://a.example/plan.png>&EditMode#=1"));
+  const HValue picture = Hidden(record, text);
+  EXPECT_THAT(std::string(picture.View()), testing::HasSubstr("plan.png"));
+  Change(record, For(text, "#="));
+  EXPECT_EQ(Hidden(record, text), picture);
 }
 
 TEST_F(ValueEditors, AChoiceThatIsNoOptionAnyMoreStaysUntilItsBoxIsCleared) {
