@@ -24,6 +24,8 @@ inline constexpr int32_t kErrorSecondDecisionStep = 16322;
 inline constexpr int32_t kErrorStepOver = 16328;
 inline constexpr int32_t kErrorNoFormChosen = 16329;
 inline constexpr int32_t kErrorTooManyWorks = 16332;
+inline constexpr int32_t kErrorStepFixed = 16333;
+inline constexpr int32_t kErrorOwnRequest = 16334;
 
 // What the import answers.
 inline constexpr int32_t kErrorImportFormat = 16323;

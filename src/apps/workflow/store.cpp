@@ -18,6 +18,7 @@ using namespace workflow;
 namespace {
 
 constexpr char kWorkBoxes[] = "WorkBoxes";
+constexpr char kAllowChangeRoute[] = "AllowChangeRoute";
 
 HObject& GetEntryOfUser(const char* map_name, uint32_t user_id) {
   return GetOrCreateEntry(GetOrCreateChild<HDWordMap>(WorkFlowGetRoot(), map_name), user_id);
@@ -57,7 +58,9 @@ HVector& WorkFlowGetTitleNames() { return GetOrCreateValues(WorkFlowGetRoot(), "
 
 HVector& WorkFlowGetManagers() { return GetOrCreateValues(WorkFlowGetRoot(), "Managers"); }
 
-bool WorkFlowIsRouteChangeAllowed() { return HasFlag(WorkFlowGetRoot(), "AllowChangeRoute"); }
+bool WorkFlowIsRouteChangeAllowed() { return HasFlag(WorkFlowGetRoot(), kAllowChangeRoute); }
+
+void WorkFlowAllowRouteChange() { SetFlag(WorkFlowGetRoot(), kAllowChangeRoute, true); }
 
 HObject& WorkFlowGetWorkBox(uint32_t user_id) { return GetEntryOfUser(kWorkBoxes, user_id); }
 

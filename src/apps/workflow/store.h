@@ -27,7 +27,9 @@ HCollection& WorkFlowGetFolders();
 HObject& WorkFlowGetFolder(uint32_t folder_id);
 HVector& WorkFlowGetTitleNames();
 HVector& WorkFlowGetManagers();
+// Whether members of running works may be added and replaced.
 bool WorkFlowIsRouteChangeAllowed();
+void WorkFlowAllowRouteChange();
 HObject& WorkFlowGetWorkBox(uint32_t user_id);
 HObject* WorkFlowFindWorkBox(uint32_t user_id);
 HObject& WorkFlowGetUserSettings(uint32_t user_id);

@@ -26,8 +26,12 @@ void GiveStepsMembers() {
   });
 }
 
-// Else everybody would read everybody's requests.
-void RestrictManagement() { WorkFlowSetManagers(WorkFlowManagement::kRestricted); }
+void SetUpWorkFlow() {
+  // Else everybody would read everybody's requests.
+  WorkFlowSetManagers(WorkFlowManagement::kRestricted);
+  // Else a request would wait for ever for somebody who has left.
+  WorkFlowAllowRouteChange();
+}
 
 }  // namespace
 
@@ -39,7 +43,7 @@ void RegisterWorkFlow() {
       .add_history = AddWorkFlowHistory,
   };
   SystemHooks& hooks = GetSystemHooks();
-  hooks.set_up_installation.push_back(RestrictManagement);
+  hooks.set_up_installation.push_back(SetUpWorkFlow);
   hooks.request_draft_expired.push_back(RemoveFilesOfDraft);
   hooks.upgrade_steps.push_back({.name = "WorkFlowFolderManagers",
                                  .below_scheme = kSchemeOfFileLists,

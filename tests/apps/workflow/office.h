@@ -37,7 +37,7 @@ class WorkFlowTest : public testing::Test {
     site_.Post("", [] {
       WorkFlowSetManagers(WorkFlowManagement::kOpen);
       WorkFlowGetTitleNames().Add("Step");
-      WorkFlowGetRoot().SetPropertyLong("AllowChangeRoute", 1);
+      WorkFlowAllowRouteChange();
     });
   }
 

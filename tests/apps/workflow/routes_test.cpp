@@ -3,6 +3,7 @@
 #include <set>
 
 #include "apps/users/user_logic.h"
+#include "apps/workflow/errors.h"
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/members.h"
 #include "apps/workflow/works/work.h"
@@ -280,6 +281,112 @@ TEST_F(Routes, WaitForNobodyWhoIsGoneOrPassedOver) {
 
   site_.Post("", [&] { UserLogic::DeleteUser(Id("eve")); });
   EXPECT_EQ(ErrorOf([&] { Compose("dan", "", WorkFlowSendWork); }), 16306);
+}
+
+// ann applies, and eve manages the forms.
+class FixedSteps : public WorkFlowTest {
+ protected:
+  FixedSteps() {
+    form_ = MakeForm({{Kind::kParallel, {"bob", "cay"}}, {Kind::kSerial, {"dan"}, true}});
+    site_.Post("", [&] {
+      for (HObject* step : ListMembers(WorkFlowGetForm(form_).GetObject(kRoute))) {
+        SetFlag(*step, kForcesDefaults, true);
+      }
+      const uint32_t manager = Id("eve");
+      WorkFlowSetManagers(WorkFlowManagement::kRestricted, {&manager, 1});
+    });
+  }
+
+  void Compose(const std::string& account, const std::string& query = "") {
+    WorkFlowTest::Compose(account, query + "&ID=" + Text(form_), WorkFlowCreateWork);
+  }
+
+  int32_t EditDraft(const std::string& account, WorkFlowMemberEdit::Mode mode, uint32_t user) {
+    return ErrorOf([&] {
+      WorkFlowTest::Compose(account, "", [&] {
+        const uint32_t step = GetStep(WorkFlowGetDraftWork(), 0).GetOID();
+        WorkFlowSetDraftStepMembers(step, {mode, {user}});
+      });
+    });
+  }
+
+  // Puts him in the place of that member, or beside the last.
+  int32_t EditWork(const std::string& account, uint32_t work, size_t place, const char* user) {
+    return ErrorOf([&] {
+      site_.Post(account, [&] {
+        HObject& step = GetStep(WorkFlowGetWork(work), 0);
+        const WorkFlowMemberChange change{work, step.GetOID(), Id(user)};
+        const std::vector<HObject*> members = ListUsersOf(step);
+        if (place == members.size()) return WorkFlowAddStepMember(change);
+        WorkFlowChangeStepMember(change, members.at(place)->GetOID());
+      });
+    });
+  }
+
+  void Delete(std::initializer_list<const char*> accounts) {
+    for (const char* account : accounts) {
+      site_.Post("", [&] { UserLogic::DeleteUser(Id(account)); });
+    }
+  }
+
+  static std::string ListNames(HObject& work) {
+    std::string names;
+    for (HObject* member : ListUsersOf(GetStep(work, 0))) {
+      names += member->GetProperty("User").GetString().GetText();
+    }
+    return names;
+  }
+
+  uint32_t form_ = 0;
+};
+
+TEST_F(FixedSteps, LetOnlyAManagerReplaceTheirPeople) {
+  using Edit = WorkFlowMemberEdit;
+  Compose("ann");
+  for (const auto mode : {Edit::kAdd, Edit::kReplace, Edit::kKeepOnly}) {
+    EXPECT_EQ(EditDraft("ann", mode, Id("ann")), kErrorStepFixed) << mode;
+    EXPECT_EQ(EditDraft("ann", mode, 0), kErrorStepFixed) << mode;
+  }
+  EXPECT_EQ(EditDraft("ann", Edit::kRemove, Id("bob")), kErrorStepFixed);
+
+  const uint32_t work = WorkFlowTest::Compose("ann", "", WorkFlowSendWork);
+  for (const size_t place : {0, 2}) {
+    EXPECT_EQ(EditWork("ann", work, place, "ann"), kErrorStepFixed) << place;
+    EXPECT_EQ(EditWork("eve", work, place, place ? "fay" : "ann"), 0) << place;
+  }
+
+  // Neither the next request nor a corrected one begins with whom the manager has let in.
+  Handle("ann", work, Action::kSendBack);
+  for (const char* query : {"", "ReSend=1"}) {
+    Compose("ann", query + ("&WID=" + Text(work)));
+    WorkFlowTest::Compose("ann", query,
+                          [] { EXPECT_EQ(ListNames(WorkFlowGetDraftWork()), "bobcay"); });
+    EXPECT_EQ(EditDraft("ann", Edit::kAdd, Id("ann")), kErrorStepFixed);
+  }
+}
+
+TEST_F(FixedSteps, LetTheApplicantNameOthersOnceTheirPeopleHaveLeft) {
+  using Edit = WorkFlowMemberEdit;
+  const uint32_t work = Send(form_);
+  Compose("ann");
+  Delete({"bob"});
+  EXPECT_EQ(EditWork("ann", work, 0, "fay"), kErrorStepFixed);
+  Delete({"cay"});
+  EXPECT_EQ(ErrorOf([&] { WorkFlowTest::Compose("ann", "", WorkFlowSendWork); }),
+            kErrorStepWithoutMember);
+
+  EXPECT_EQ(EditWork("ann", work, 0, "ann"), kErrorOwnRequest);
+  EXPECT_EQ(EditWork("ann", work, 0, "fay"), 0);
+  EXPECT_EQ(EditWork("ann", work, 1, "dan"), 0);
+  EXPECT_EQ(EditWork("ann", work, 0, "eve"), 0) << "she has changed her mind";
+  site_.Get("ann", [&] { EXPECT_EQ(ListNames(WorkFlowGetWork(work)), "evedan"); });
+
+  EXPECT_EQ(EditDraft("ann", Edit::kReplace, Id("ann")), kErrorOwnRequest);
+  EXPECT_EQ(EditDraft("ann", Edit::kReplace, 0), kErrorStepFixed);
+  EXPECT_EQ(EditDraft("ann", Edit::kReplace, Id("eve")), 0);
+  EXPECT_EQ(EditDraft("ann", Edit::kReplace, Id("fay")), 0);
+  const uint32_t next = WorkFlowTest::Compose("ann", "", WorkFlowSendWork);
+  site_.Get("ann", [&] { EXPECT_EQ(ListNames(WorkFlowGetWork(next)), "fay"); });
 }
 
 TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {

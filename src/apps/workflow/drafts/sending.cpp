@@ -36,7 +36,7 @@ void Mirror(HObject& target, HObject& source, const char* name, const auto& find
 }
 
 void CopyStep(HObject& step, HObject& source) {
-  CopyProperties(step, source, {"Name", "TID", kDecision, kStepKind, "ForceUseDefault"});
+  CopyProperties(step, source, {"Name", "TID", kDecision, kStepKind, kForcesDefaults});
   step.RemoveProperty(kResult);
   const auto find = [](HCollection& members, HObject& original) {
     // A user who has come back to his first place does not keep the one that he got in between.
@@ -45,7 +45,7 @@ void CopyStep(HObject& step, HObject& source) {
     return member && (continued == 0 || continued == member->GetOID()) ? member : nullptr;
   };
   Mirror(step, source, kMembers, find, [](HObject& member, HObject& original) {
-    CopyProperties(member, original, {"UID", "User"});
+    CopyProperties(member, original, {"UID", "User", kNamedByApplicant});
   });
 }
 
@@ -59,6 +59,7 @@ void TidyStep(HObject& step) {
   }
   if (!members.IsEmpty()) return;
   if (HasFlag(step, kDecision)) throw HWorkFlowException(kErrorNoDecider);
+  if (HasFlag(step, kForcesDefaults)) throw HWorkFlowException(kErrorStepWithoutMember);
   AddMember(step, 0, kPassedOverText);
 }
 

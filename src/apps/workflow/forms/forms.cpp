@@ -145,17 +145,21 @@ bool WorkFlowMoveForm(WorkFlowDirection direction, uint32_t form_id, uint32_t fo
 }
 
 bool WorkFlowDeleteForm(uint32_t form_id) {
-  const uint32_t user_id = RequireLoginUserId();
+  RequireLoginUser();
   RequireManager();
+  return RemoveForm(form_id);
+}
+
+namespace workflow {
+
+bool RemoveForm(uint32_t form_id) {
   HObject& form = WorkFlowGetForm(form_id);
   if (GetWorksOf(form).IsEmpty()) return WorkFlowGetForms().Remove(&form);
   form.SetPropertyLong(kFormWithdrawn, 1);
   form.SetProperty("DeleteTime", notify::GetNow());
-  form.SetPropertyDWord("DeleteUID", user_id);
+  form.SetPropertyDWord("DeleteUID", FindLoginUserId());
   return false;
 }
-
-namespace workflow {
 
 HCollection& GetWorksOf(HObject& form) {
   return *AsCollection(

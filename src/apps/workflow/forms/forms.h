@@ -54,6 +54,9 @@ bool WorkFlowDeleteForm(uint32_t form_id);
 
 namespace workflow {
 
+// The same for an administrator, who needs no right and may be nobody.
+bool RemoveForm(uint32_t form_id);
+
 inline constexpr char kFormWithdrawn[] = "Deleted";
 inline constexpr char kWorks[] = "Works";
 

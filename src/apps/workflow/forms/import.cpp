@@ -159,7 +159,7 @@ void ReadStep(Block& block, HObject& form) {
   if (state.version != 9) return;
   const bool has_user =
       std::ranges::any_of(ListDefaults(step), [](uint32_t id) { return id != 0; });
-  step.SetProperty("ForceUseDefault", has_user ? forces : HValue(0));
+  step.SetProperty(kForcesDefaults, has_user ? forces : HValue(0));
 }
 
 // The oldest format has only serial steps, as pairs of lines, and the last one decides.

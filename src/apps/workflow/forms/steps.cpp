@@ -17,7 +17,6 @@ using namespace workflow;
 namespace {
 
 constexpr char kDefault[] = "Default";
-constexpr char kForcesDefaults[] = "ForceUseDefault";
 
 bool IsDeciding(HObject* step) { return HasFlag(*step, kDecision); }
 

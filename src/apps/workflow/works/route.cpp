@@ -145,6 +145,17 @@ std::vector<uint32_t> ListUsersOnRoute(HObject& work) {
   return ids;
 }
 
+bool NeedsUser(HObject& work, uint32_t user_id) {
+  const bool is_running = HasText(work, kStatus, kRunning) || HasText(work, kStatus, kDecided);
+  if (!is_running || HasFlag(work, kSentBack)) return false;
+  const auto is_needed = [user_id](HObject* member) {
+    return GetUserId(*member) == user_id && !HasActed(member);
+  };
+  return std::ranges::any_of(ListMembers(work.GetObject(kRoute)), [&](HObject* step) {
+    return !IsPassed(*step) && std::ranges::any_of(ListUsersOf(*step), is_needed);
+  });
+}
+
 }  // namespace workflow
 
 HObject* WorkFlowFindPendingStep(HCollection& route, uint32_t user_id) {

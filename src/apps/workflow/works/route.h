@@ -25,6 +25,10 @@ enum class StepKind : int32_t {
   kConfirm = 4,   // all only confirm
 };
 inline constexpr char kStepKind[] = "ParallelType";
+// Marks a step whose people the form fixes; see rights.h.
+inline constexpr char kForcesDefaults[] = "ForceUseDefault";
+// Marks a member of such a step whom the applicant has named.
+inline constexpr char kNamedByApplicant[] = "NamedByApplicant";
 StepKind GetKind(HObject& step);
 
 // A member's "Result". A step's own is "Next", "SentBack" or "Done".
@@ -52,6 +56,9 @@ std::vector<HObject*> ListOpenChanges(HObject& member, uint32_t user_id);
 void GiveOlderStepsMembers(HCollection& route);
 // The users of all steps, and those who were replaced there. An id may come more than once.
 std::vector<uint32_t> ListUsersOnRoute(HObject& work);
+
+// Whether the running work needs an action of this user, now or once it reaches him.
+bool NeedsUser(HObject& work, uint32_t user_id);
 
 enum class AllowedAction : int32_t { kNothing = -1, kJudge = 0, kConfirm = 2 };
 
