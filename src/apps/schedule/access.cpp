@@ -70,7 +70,7 @@ bool IsReachable(HCalendarEvent& event, const TargetRule& rule) {
 bool IsProtected(HCalendarEvent& event) {
   const uint32_t user_id = FindLoginId();
   const bool is_involved = event.GetCreatorId() == user_id || event.HasUser(user_id);
-  return !is_involved && GetSetting(kProtectsEvents) >= 1;
+  return !is_involved && GetSetting(kProtectsEvents) >= 1 && !IsOrphaned(event);
 }
 
 void CheckMayTouch(HCalendarEvent& event, int32_t error) {

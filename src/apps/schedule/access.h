@@ -11,7 +11,8 @@
 //   see that schedule, with level 100 they enter and change events in it. One's own is always open.
 // - A private event is open only to its creator, its users and the members of its groups, and so is
 //   one whose members have all left the company: nobody's schedule is left that could be open.
-// - With the setting "Protected" only the creator and the users of an event change it.
+// - With the setting "Protected" only the creator and the users of an event change it, for as long
+//   as one of them is still a user.
 //
 // A check returns or raises HQXException. User 0 is the login user.
 namespace CalendarLogicAccess {

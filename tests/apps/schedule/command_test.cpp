@@ -11,6 +11,7 @@
 #include "apps/schedule/schedule_test.h"
 #include "commands/calendar_draft.h"
 #include "objectdb/model/container_list.h"
+#include "objectdb/stores/database_manager.h"
 #include "server/sent_arguments.h"
 #include "server/stored.h"
 #include "support/phone.h"
@@ -337,6 +338,29 @@ TEST_F(Rights, StayClosedWhenAllMembersHaveLeftTheCompany) {
     });
   }
   EXPECT_EQ(ErrorAs("ken", [&] { DeleteEvent(May(2), planned); }), 14304);
+}
+
+TEST_F(Rights, LetNoBookingOutliveWhoeverCouldEndIt) {
+  const auto book = [&](const char* account, const char* title, int32_t hour, const Ids& users,
+                        bool is_private) {
+    return Enter(account, title, Every({Rule::kDaily}, May(1), {}, {hour, 0}, {hour + 1, 0}),
+                 {users, {room}}, is_private);
+  };
+  book("jiro", "private", 9, {jiro}, true);
+  book("jiro", "of sales", 10, {sales}, true);
+  book("taro", "by taro", 11, {jiro}, true);
+  const uint32_t open = book("jiro", "open", 12, {jiro}, false);
+  Administer([&] {
+    Set(kProtectsEvents, 1);
+    AsCollection(GetCurrentSystem().GetObject("Users"))->RemoveByOID(jiro);
+  });
+  site.Job([&] {
+    HQXDataSystem::GetInstance().SetAllStoresMode(HDatabaseEntry::kWrite);
+    RemoveClosedEvents();
+  });
+  site.Get("ken",
+           [&] { EXPECT_THAT(TitlesOn(May(2)), ElementsAre("of sales", "by taro", "open")); });
+  EXPECT_EQ(ErrorAs("ken", [&] { DeleteEvent(May(2), open); }), 0);
 }
 
 TEST_F(Rights, EndWhereTheSettingsSay) {

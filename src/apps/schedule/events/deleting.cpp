@@ -1,6 +1,9 @@
 #include "apps/schedule/events/deleting.h"
 
+#include <algorithm>
+
 #include "apps/schedule/access.h"
+#include "apps/schedule/calendar/days.h"
 #include "apps/schedule/calendar/shared_calendar.h"
 #include "apps/schedule/errors.h"
 #include "apps/schedule/events/belongings.h"
@@ -17,6 +20,11 @@ using Event = HCalendarEvent;
 
 void (*set_no_event_hook)(uint32_t report_id) = nullptr;
 
+bool IsClosedToAll(Event& event) {
+  return event.IsPrivate() && !IsUser(event.GetCreatorId()) &&
+         std::ranges::none_of(GetEventUserIds(event), IsUserOrGroup);
+}
+
 void DeleteCandidate(Event& candidate) {
   CalendarLogic::DeleteEvent(candidate.GetProperty(Event::kCandidateDate).GetDate(),
                              candidate.GetOID());
@@ -32,6 +40,15 @@ void schedule::DetachReport(HCalendarEvent& event) {
 }
 
 namespace CalendarLogic {
+
+bool RemoveEntry(const HCalendarItem& entry, HCalendarEvent& event) {
+  DetachReport(event);
+  ReleaseBelongings(event);
+  HSharedCalendarMap& calendar = GetSharedCalendarMap();
+  if (!entry.IsRegular()) return calendar.GetSpots().Remove(entry.GetKey(), entry.oid);
+  ReparentSplitEvents(entry.oid);
+  return calendar.GetSeries().Remove(entry.GetKey(), entry.oid);
+}
 
 bool DeleteEvent(const HDate& day, uint32_t event_id, Deletion deletion) {
   const std::optional<ScheduledEvent> found = FindEvent(day, event_id);
@@ -80,6 +97,22 @@ void DeleteTemporaryEvents(const HDate& day, uint32_t event_id, const HString& w
       GetOrCreateValues(*candidate, Event::kCandidates).Remove(chosen_id);
     }
   }
+}
+
+void RemoveClosedEvents() {
+  HSharedCalendarMap& calendar = GetSharedCalendarMap();
+  std::vector<HCalendarItem> closed;
+  const auto look = [&](const HCalendarItem& entry) {
+    bool newly_loaded = false;
+    HPersist* object = calendar.GetDatabase()->GetObject(entry.oid, &newly_loaded);
+    auto* event = dynamic_cast<Event*>(object);
+    if (event && IsClosedToAll(*event)) closed.push_back(entry);
+    if (object && newly_loaded) object->Unload();
+    return false;
+  };
+  calendar.GetSpots().VisitSpan(HDate(), kLastDate, look);
+  calendar.GetSeries().VisitSpan(HDate(), kLastDate, look);
+  for (const HCalendarItem& entry : closed) RemoveEntry(entry, *FindStoredEvent(entry.oid));
 }
 
 bool PurgeDateEntries(const HDate& day, uint32_t event_id) {

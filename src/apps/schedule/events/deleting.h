@@ -30,6 +30,13 @@ void DeleteEventOccurrences(const HDate& day, uint32_t event_id, ApplyMode mode,
 // kErrorObjectMissing for an unknown event, kErrorNoCandidates for one without candidates.
 void DeleteTemporaryEvents(const HDate& day, uint32_t event_id, const HString& which);
 
+// Removes an event with all that it has, asks no right and tells nobody. False when the calendar
+// has no such entry.
+bool RemoveEntry(const HCalendarItem& entry, HCalendarEvent& event);
+// Removes the private events whose creators, users and groups have all left: nobody could open
+// them, and they would keep their facilities for ever. It looks at every event.
+void RemoveClosedEvents();
+
 // Removes the entry of that id if its event is lost; for id 0, all such entries of the day. False
 // when that is no day.
 bool PurgeDateEntries(const HDate& day, uint32_t event_id = 0);

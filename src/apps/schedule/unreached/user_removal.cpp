@@ -52,12 +52,8 @@ bool RemoveIfOwn(const HCalendarItem& entry, uint32_t user_id) {
   HCalendarEvent* event = FindStoredEvent(entry.oid);
   if (!event || !ConcernsOnly(*event, user_id)) return false;
   HSQLiteDatabase unused;  // he is the acting user, so his store is the request's own
-  DetachReport(*event);
   ClearUserEventNotices(user_id, entry.oid, unused);
-  ReleaseBelongings(*event);
-  HSharedCalendarMap& calendar = GetSharedCalendarMap();
-  return entry.IsRegular() ? calendar.GetSeries().Remove(entry.GetKey(), entry.oid)
-                           : calendar.GetSpots().Remove(entry.GetKey(), entry.oid);
+  return RemoveEntry(entry, *event);
 }
 
 }  // namespace
