@@ -138,6 +138,14 @@ HString GetLibraryFilePath(uint32_t library) {
   return GetCurrentSystem().MakeDatabasePath("DB", library, "lmbx");
 }
 
+void VisitAllLibraries(const std::function<void(HDBDatabase& entry, HTarget& root)>& visit) {
+  for (HDBDatabase* entry : ListMembers<HDBDatabase>(GetDBStore().GetObject(kLibrariesKey))) {
+    const bool was_open = GetDBDataSystem().FindLibraryStore(entry->GetOID());
+    visit(*entry, entry->OpenInnerDatabase(LibraryMode::kRead));
+    if (!was_open) entry->CloseInnerDatabase();
+  }
+}
+
 bool IsLibraryDeleted(HDBDatabase& entry) { return entry.GetObject(HDBDatabase::kDeleteInfo); }
 
 bool IsLibraryDeletedById(uint32_t library) { return IsLibraryDeleted(GetLibrary(library)); }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -104,6 +105,9 @@ HTarget& GetLibraryRoot(uint32_t library, LibraryMode mode = LibraryMode::kDefau
 // The root of the library or template that holds the object; null for any other object.
 HTarget* GetLibraryRootOf(HObject& object);
 HString GetLibraryFilePath(uint32_t library);
+// Opens each library for reading, deleted ones too, and closes it again unless it was open. Its
+// objects do not outlive the visit.
+void VisitAllLibraries(const std::function<void(HDBDatabase& entry, HTarget& root)>& visit);
 
 bool IsLibraryDeleted(HDBDatabase& entry);
 bool IsLibraryDeletedById(uint32_t library);

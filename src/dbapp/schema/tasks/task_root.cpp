@@ -10,6 +10,12 @@
 
 using namespace dbapp;
 
+namespace {
+
+constexpr char kStatuses[] = "Statuses";
+
+}  // namespace
+
 HTarget* dbapp::FindTaskRoot(HTarget& root) { return FindChild<HTarget>(root, kTaskRootKey); }
 
 HDBField* dbapp::FindTaskField(HTarget& task_root, const char* name) {
@@ -18,7 +24,8 @@ HDBField* dbapp::FindTaskField(HTarget& task_root, const char* name) {
 
 std::vector<HTarget*> dbapp::ListTaskStatuses(HTarget& task_root) {
   std::vector<HTarget*> statuses;
-  for (HMapWalk<HStringItem> walk(&GetTaskStatuses(task_root)); HObject* status = walk.Next();) {
+  HMapWalk<HStringItem> walk(FindChild<HUniqueStringMap>(task_root, kStatuses));
+  while (HObject* status = walk.Next()) {
     statuses.push_back(&Require(AsTarget(status)));
   }
   return statuses;
@@ -48,7 +55,7 @@ HDBField* GetTaskDeadlineField(HTarget& task_root) {
 }
 
 HUniqueStringMap& GetTaskStatuses(HTarget& task_root) {
-  return GetOrCreateChild<HUniqueStringMap>(task_root, "Statuses");
+  return GetOrCreateChild<HUniqueStringMap>(task_root, kStatuses);
 }
 
 HUniqueStringMap* FindTaskStatuses(uint32_t library) {

@@ -1,0 +1,16 @@
+// Libraries know people by their names: fields of the type User hold them, conditions and tasks
+// compare them, and each record tells who made it and changed it last.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/text/string.h"
+
+namespace dbapp {
+
+// Puts a user's new name in the place of his old one in all libraries, also in stored queries,
+// rules and the flow of tasks. Nobody else may have either name. A library that does not name him
+// is only read.
+void RenameUserInLibraries(uint32_t user, const HString& old_name, const HString& new_name);
+
+}  // namespace dbapp
