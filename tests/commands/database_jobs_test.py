@@ -108,7 +108,7 @@ class DatabaseJobsTest(unittest.TestCase):
         made = self.site.run_job(f'{{{{ Job.AddDatabaseFrom(Job.AddTemplate({database}, "台帳"), "車両台帳", Job.User("jiro")) }}}}').decode()
         self.enter(made, "区分", "備品")
         self.site.run_job(f'% Job.SetDatabaseAccess({made}, "All", 0)')
-        self.assertEqual([self.read(account, made).error for account in ("taro", "jiro")], [13722, 0])
+        self.assertEqual([self.read(account, made).error for account in ("hanako", "jiro")], [13722, 0])
 
 
 if __name__ == "__main__":

@@ -270,6 +270,67 @@ class JobsTest(unittest.TestCase):
         statements = '% Job.DeleteHoliday("1/13", "Year", 2031)\n% Job.DeleteHoliday("2032-01-01")\n'
         self.assertEqual(self.run_job(statements + f'% Job.ActAs(Job.User("taro"))\n% Job.DeleteForm({form})\n'), "")
 
+    def test_a_new_name_reaches_the_databases_and_a_new_address_the_mail(self):
+        database = self.manage("database", "Name=備品台帳", "Account=taro").strip()
+        self.manage("fields", f"Database={database}", table="Name,Type,UID\n品名,String,\n担当,User,営業部\n")
+        self.manage("records", f"Database={database}", "Account=taro", table="品名,担当\n椅子,taro\n")
+        self.assertEqual(self.manage("change_person", "Account=taro", "Name=田中 太郎"), "")
+        record = sites.Phone(self.site).log_in("taro").open(f"db/record&DID={database}&RID=1").text
+        self.assertIn("担当 田中 太郎", record)
+        self.assertNotIn("山田", record)
+        self.manage("change_person", "Account=jiro", "Name=田中 太郎")
+        self.assertIn('"田中 太郎"', self.manage("change_person", "Account=taro", "Name=佐藤 太郎"))
+        self.assertIn("担当 田中 太郎", sites.Phone(self.site).log_in("taro").open(f"db/record&DID={database}&RID=1").text)
+
+        server = self.add_mail_account()
+        account = '% for Account in Users[Job.User("taro")].MailAccounts\n{{ Account.Mail }} {{ Account.Password }}\n% end'
+        password = self.run_job(account).split()[1:]
+        self.assertEqual(self.manage("mail_accounts", f"MailServer={server}", table="taro,tanaka@aoba.example,taro,other\n"), "")
+        self.assertEqual(self.run_job(account).split(), ["tanaka@aoba.example", *password])
+
+    def test_what_waits_for_a_leaver_is_shown_and_can_go_on(self):
+        self.run_job('% set Calendar.Protected = 1\n')
+        self.assertIn("kind 2", self.manage("form", table=FORM.format("jiro").replace(",2,", ",0,")))
+        form = self.manage("form", table=FORM.format("jiro").replace(",0,jiro", ",1,jiro")).strip()
+        other = self.manage("form", table=FORM.format("taro")).strip()
+        taro, jiro = (sites.Phone(self.site).log_in(account) for account in ("taro", "jiro"))
+        taro.open(f"workflow/compose&ID={form}")
+        taro.submit("Next")
+        self.assertNotIn("変更", taro.page.text)
+        taro.follow("内容の確認へ")
+        taro.submit("Send")
+        jiro.open("board/post")
+        jiro.submit("Send", Subject="歓送会", Data="金曜です。")
+        taro.open("board/list")
+        taro.follow("歓送会")
+        entry = taro.page.request.arguments()["BID"]
+
+        self.assertEqual(self.manage("delete_person", "Account=jiro").split("\n")[:-1],
+                         ["申請\t1\t休暇届　山田 太郎", f"申請書\t{form}\t休暇届"])
+        self.assertEqual(self.manage("delete_form", f"Form={form}"), "")
+        listed = self.manage("list")
+        self.assertIn(f"申請書\t{other}\t", listed)
+        self.assertNotIn(f"申請書\t{form}\t", listed)
+        taro.open("workflow/box&Box=Sent")
+        self.assertIn("鈴木 次郎（削除されたユーザー）", taro.follow("休暇届").text)
+        taro.follow("経路を変更")
+        taro.follow("鈴木 次郎")
+        self.assertIn("自分の申請", taro.submit("Save", NewUser=sites.Label("山田")).text)
+
+        self.assertEqual(self.manage("delete_entry", f"Entry={entry}"), "")
+        self.assertNotIn("歓送会", taro.open("board/list").text)
+        self.check_refusal(self.manage("delete_entry", f"Entry={entry}"), "")
+
+    def test_what_was_open_to_a_group_is_shown(self):
+        category = self.manage("category", "Name=商談", "Group=営業部").strip()
+        folder = self.manage("folder", "Name=見積", "Group=営業部").strip()
+        database = self.manage("database", "Name=顧客", "Account=taro").strip()
+        self.manage("fields", f"Database={database}", table="Name,Type,UID\n担当,User,営業部\n")
+        lines = self.manage("delete_group", "Group=営業部").split("\n")
+        self.assertEqual([line.split("\t")[0::2] for line in lines[:-1]],
+                         [["掲示板のカテゴリ", "商談"], ["共有フォルダ", "見積"], ["データベース", "顧客"], ["  フィールド", "担当"]])
+        self.assertEqual([line.split("\t")[1] for line in lines[:3]], [category, folder, database])
+
     def test_typing_a_password_keeps_nobody_out(self):
         job = self.start_job("manage/password", "Account=taro", stdin=subprocess.PIPE)
         time.sleep(1)

@@ -280,13 +280,18 @@ HFileItem& ReadUpload(const HString& file_name) {
   return upload;
 }
 
+HValue MakePageList(const std::vector<HString>& texts) {
+  PageRow& list = NewRow();
+  list.values.assign(texts.begin(), texts.end());
+  return HValue(&list);
+}
+
 HValue ListRest(const HArgs& arguments) {
-  PageRow& rest = NewRow();
-  const std::vector<HString> cells = ReadCells(arguments[0]);
-  for (size_t i = arguments[1].GetDWord(); i < cells.size(); ++i) {
-    if (!cells[i].IsEmpty()) rest.values.push_back(cells[i]);
-  }
-  return HValue(&rest);
+  std::vector<HString> cells = ReadCells(arguments[0]);
+  cells.erase(cells.begin(),
+              cells.begin() + std::min(cells.size(), size_t{arguments[1].GetDWord()}));
+  std::erase_if(cells, [](const HString& cell) { return cell.IsEmpty(); });
+  return MakePageList(cells);
 }
 
 HValue ReadSecret(const HArgs&) {

@@ -75,6 +75,8 @@ HString ReadPath(const HValue& value);
 HValue ListRows(const HArgs& arguments);
 // Does that with each row of such a table. An error tells the row.
 void ForEachRow(const HValue& rows, void (*work)(const HValue& row));
+// A list of texts for pages, which lives until they end.
+HValue MakePageList(const std::vector<HString>& texts);
 // What is left of the standard input, as an uploaded file of that name. kErrorBlankText when
 // nothing is, kErrorBadValue above 2 GB.
 HFileItem& ReadUpload(const HString& file_name);

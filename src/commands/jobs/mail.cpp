@@ -75,28 +75,35 @@ HValue ChangeMailServer(const HArgs& arguments) {
   return HValue();
 }
 
+void ChangeAccount(uint32_t user_id, HObject& account, HProperties form) {
+  KeepAccount(form, account);
+  HMailLogic::ModifyMailAccount(user_id, account.GetOID(), form);
+}
+
 // Who has an account of that name on that server keeps it, so that a table can be entered again
-// with a few new rows. One of the same address on another server moves: left behind, it would fail
-// with every run once that server is gone.
+// with a few new rows. Only his address may be another one: an old table would bring back an old
+// password. One of the same address on another server moves: left behind, it would fail with every
+// run once that server is gone.
 HValue AddMailAccount(const HArgs& arguments) {
   const uint32_t user_id = ReadId(arguments[0]);
-  HProperties form = ReadForm(arguments, 1, {kAccount});
+  const HProperties form = ReadForm(arguments, 1, {kAccount});
   const HString name = form.GetValue(kLoginName).GetString();
   const HString address = form.GetValue(kAddress).GetString();
   const HValue server = form.GetValue(kServerId);
   HObject* former = nullptr;
   for (HListWalk accounts(&HMailLogic::GetUserMailAccounts(user_id));
        HObject* each = accounts.Next();) {
+    const HString present = GetText(*each, kAddress);
     if (each->GetProperty(kServerId) == server) {
-      if (!name.IsEmpty() && GetText(*each, kLoginName) == name) return each->GetOID();
-    } else if (!former && !address.IsEmpty() && !HasFlag(*each, kSuspend) &&
-               IsSameName(GetText(*each, kAddress), address)) {
-      former = each;
+      if (name.IsEmpty() || GetText(*each, kLoginName) != name) continue;
+      if (!address.IsEmpty() && address != present) HMailLogic::SetAccountAddress(*each, address);
+      return each->GetOID();
     }
+    const bool may_move = !former && !address.IsEmpty() && !HasFlag(*each, kSuspend);
+    if (may_move && IsSameName(present, address)) former = each;
   }
   if (!former) return HMailLogic::AddMailAccount(user_id, form);
-  KeepAccount(form, *former);
-  HMailLogic::ModifyMailAccount(user_id, former->GetOID(), form);
+  ChangeAccount(user_id, *former, form);
   return former->GetOID();
 }
 
@@ -105,9 +112,7 @@ HValue ChangeMailAccount(const HArgs& arguments) {
   const uint32_t id = ReadId(arguments[1]);
   HObject* account = HMailLogic::GetUserMailAccounts(user_id).GetByOID(id);
   if (!account) throw HServerException(kErrorObjectMissing);
-  HProperties form = ReadChanges(arguments, 2, {kAccount});
-  KeepAccount(form, *account);
-  HMailLogic::ModifyMailAccount(user_id, id, form);
+  ChangeAccount(user_id, *account, ReadChanges(arguments, 2, {kAccount}));
   return HValue();
 }
 
@@ -154,7 +159,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        return RequireRemoved(HMailLogic::RemoveMailServer(ReadId(arguments[0])));
      }},
     // user, and a form with "Mail", "MailServerID", "Name", "Password", "SMTPName", "SMTPPassword",
-    // "Leave", "LeaveSpan" and "Suspend". Answers the id. What a change does not name stays.
+    // "Leave", "LeaveSpan" and "Suspend". Answers the id. Who has an account of that name on that
+    // server keeps it, with the new address. What a change does not name stays.
     {"AddMailAccount", AddMailAccount},
     // user, account, form
     {"ChangeMailAccount", ChangeMailAccount},

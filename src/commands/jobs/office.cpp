@@ -6,14 +6,17 @@
 #include "apps/files/new_files.h"
 #include "apps/messages/board/boxes.h"
 #include "apps/messages/board/categories.h"
+#include "apps/messages/deletion.h"
 #include "apps/reports/form.h"
 #include "apps/schedule/events/event_menus.h"
 #include "apps/schedule/holidays.h"
 #include "apps/schedule/members.h"
 #include "apps/schedule/stored_data.h"
 #include "apps/users/membership.h"
+#include "apps/workflow/errors.h"
 #include "apps/workflow/forms/forms.h"
 #include "apps/workflow/forms/import.h"
+#include "apps/workflow/forms/steps.h"
 #include "apps/workflow/rights.h"
 #include "apps/workflow/store.h"
 #include "commands/jobs/input.h"
@@ -170,8 +173,13 @@ HValue AddForm(const HArgs& arguments) {
   ForEachRow(arguments[0], [](const HValue& row) {
     RequireDone(WorkFlowImportBlock(ReadCells(row), ReadApprover));
   });
+  HObject& form = WorkFlowGetForm(id);
   // The table was empty, or ended early.
-  RequireNonBlankText(GetText(WorkFlowGetForm(id), "Name"));
+  RequireNonBlankText(GetText(form, "Name"));
+  // Nobody could ever send it.
+  if (!WorkFlowHasDecisionStep(&WorkFlowGetTitles(form))) {
+    throw PageError(workflow::kErrorNoDecisionStep, "no step has the kind 2, the final decision");
+  }
   return id;
 }
 
@@ -258,6 +266,12 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        DeleteBulletinCategory(GetBulletinCategory(ReadId(arguments[0])).GetOID());
        return HValue();
      }},
+    // entry; its comments and files go with it
+    {"DeleteEntry",
+     [](const HArgs& arguments) {
+       return RequireRemoved(DeleteStoredMessage(ReadId(arguments[0]), MessageKind::kBulletin,
+                                                 MessageActor::kSystem));
+     }},
     // category, and who reads it (10), comments (20) and posts (30): a form with "All", "User" and
     // ids
     {"SetCategoryAccess",
@@ -310,10 +324,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // A form for requests from rows, each a block of the format in apps/workflow/forms/import.h.
     // Answers the id.
     {"AddForm", AddForm},
-    // form; it is only withdrawn once it has requests. The job must act as a manager of forms
-    // ("ActAs").
+    // form; it is only withdrawn once it has requests, and these go on
     {"DeleteForm",
-     [](const HArgs& arguments) { return HValue(WorkFlowDeleteForm(ReadId(arguments[0]))); }},
+     [](const HArgs& arguments) { return HValue(workflow::RemoveForm(ReadId(arguments[0]))); }},
     // user: one more, in every folder of forms
     {"AddFormManager", AddFormManager},
     // The users who manage forms and read all requests; nobody else does.

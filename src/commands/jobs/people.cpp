@@ -1,8 +1,11 @@
 #include "apps/objects/users.h"
+#include "apps/schedule/events/deleting.h"
 #include "apps/users/membership.h"
 #include "apps/users/user_logic.h"
 #include "commands/jobs/input.h"
 #include "commands/jobs/job_command.h"
+#include "commands/jobs/left_behind.h"
+#include "dbapp/schema/records/renamed_user.h"
 #include "foundation/error_codes.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/target.h"
@@ -82,12 +85,34 @@ HValue AddUser(const HArgs& arguments) {
   return id;
 }
 
+// Databases tell people apart by their names alone. Answers why they keep the old one, if they do.
+HValue RenameInDatabases(uint32_t id, const HString& old_name) {
+  const HString new_name = users::GetUser(id).GetProperty("Name").GetString();
+  if (new_name == old_name) return HValue();
+  for (const HString& name : {old_name, new_name}) {
+    if (!FindCollectionItemByName(AsCollection(GetUsersObject()), name, "Name", id)) continue;
+    return HString::Formatted("somebody else is called \"%s\": databases go on saying \"%s\"", name,
+                              old_name);
+  }
+  dbapp::RenameUserInLibraries(id, old_name, new_name);
+  return HValue();
+}
+
 HValue ChangeUser(const HArgs& arguments) {
   const uint32_t id = ReadId(arguments[0]);
   const HProperties form = ReadChanges(arguments, 1, {kPerson});
-  UserLogic::EditUser(id, ReadUserForm(form, &users::GetUser(id)));
+  HTarget& user = users::GetUser(id);
+  const HString old_name = user.GetProperty("Name").GetString();
+  UserLogic::EditUser(id, ReadUserForm(form, &user));
   SetMobileAccount(id, form);
-  return HValue();
+  return RenameInDatabases(id, old_name);
+}
+
+HValue DeleteUser(const HArgs& arguments) {
+  const uint32_t id = ReadId(arguments[0]);
+  UserLogic::DeleteUser(id);
+  CalendarLogic::RemoveClosedEvents();
+  return MakePageList(jobs::ListWorkOfUser(id));
 }
 
 HValue SetPassword(const HArgs& arguments) {
@@ -117,11 +142,13 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // "Forbid" (1 keeps him out) and for a new user the name of each "Group". Answers the id. What
     // a change does not name stays.
     {"AddUser", AddUser},
-    // user, form
+    // User, form. Databases get a new name too; answers why not, if somebody else has it, or the
+    // old
+    // one.
     {"ChangeUser", ChangeUser},
-    // user
-    {"DeleteUser",
-     [](const HArgs& arguments) { return HValue(UserLogic::DeleteUser(ReadId(arguments[0]))); }},
+    // User. The private events that only he could open go with him. Answers a list of lines: the
+    // requests that wait for him, and the forms that name him.
+    {"DeleteUser", DeleteUser},
     // user, password
     {"SetPassword", SetPassword},
     // A form with "Name", "Yomi", "Mail", "URL", "Tel" and "Fax". Answers the id.
@@ -137,11 +164,13 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        UserLogic::EditGroup(id, ReadGroupForm(form, &users::GetGroup(id)));
        return HValue();
      }},
-    // group
+    // Group. Answers such a list: the categories of the board, shared folders, databases and fields
+    // that name it.
     {"DeleteGroup",
      [](const HArgs& arguments) {
-       UserLogic::DeleteGroup(ReadId(arguments[0]));
-       return HValue();
+       const uint32_t id = ReadId(arguments[0]);
+       UserLogic::DeleteGroup(id);
+       return MakePageList(jobs::ListThingsOfGroup(id));
      }},
     // user, group: one more
     {"Join",

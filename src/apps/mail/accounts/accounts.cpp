@@ -157,6 +157,11 @@ void SetAccountOptions(const HProperties& form) {
   account.SetProperty(kVersion, notify::GetNow());
 }
 
+void SetAccountAddress(HObject& account, const HString& address) {
+  account.SetProperty(kAddress, address);
+  account.SetProperty(kVersion, notify::GetNow());
+}
+
 void SetAccountTitle(uint32_t account_id, const HString& title) {
   GetLoginMailAccount(account_id).SetProperty(kTitle, title);
 }

@@ -41,6 +41,8 @@ uint32_t CreateMailAccount(uint32_t user_id);
 // An unknown account is passed over.
 void ModifyMailAccount(uint32_t user_id, uint32_t account_id, const HProperties& form);
 bool RemoveMailAccount(uint32_t user_id, uint32_t account_id);
+// The address that his mail comes from. No server is asked, since none of its own fields change.
+void SetAccountAddress(HObject& account, const HString& address);
 
 // What the logged-in user may set himself, as far as the installation lets him: of the account
 // "MailAccountID", or of a new one for 0.
