@@ -163,6 +163,16 @@ class Phone:
         """The button of that name or text."""
         self.leave_by(self.find("[type=submit]:not(.unseen)", button))
 
+    def tap_twice(self, button):
+        """A finger does so within 0.1 seconds, while the first answer is still on its way."""
+        self.command("Network.enable")
+        network = {"offline": False, "downloadThroughput": -1, "uploadThroughput": -1}
+        self.command("Network.emulateNetworkConditions", latency=300, **network)
+        element = self.find("[type=submit]:not(.unseen)", button)
+        tap = "const [button] = arguments; button.click(); setTimeout(() => button.click(), 100)"
+        self.leave_by(element, lambda: self.run(tap, {ELEMENT: element.rpartition("/")[2]}))
+        self.command("Network.emulateNetworkConditions", latency=0, **network)
+
     def press_enter(self, name):
         """In the field of that name."""
         field = self.find(f'[name="{name}"]:not([type=hidden])')

@@ -54,16 +54,37 @@ def find_faults(page, user_agent):
             yield f"{len(page.body)} bytes are too many for a feature phone"
 
 
+class HastyPhone(Phone):
+    """Presses each button twice, the second time before the first answer can have arrived."""
+
+    def __init__(self, *arguments):
+        super().__init__(*arguments)
+        self.faults = []
+
+    def send(self, request):
+        page = super().send(request)
+        if request.fields is None:
+            return page
+        seen = len(self.history)
+        again = super().send(request)
+        if (again.title, again.text) != (page.title, page.text):
+            self.faults.append(f"{request} pressed twice: {again.title} in place of {page.title}: {again.text[:200]}")
+        del self.history[seen:]
+        self.page = page
+        return page
+
+
 def walk(site, account, user_agent=SMARTPHONE, with_forms=False):
     """Answers the phone and what was wrong. Links come first, while all that they lead to is still there."""
     phone, visited, faults = Phone(site, user_agent).log_in(account), collections.defaultdict(set), []
     follow_links(phone, visited)
     for send_forms in list_form_senders() if with_forms else []:
-        sender = Phone(site, user_agent).log_in(account)
+        sender = HastyPhone(site, user_agent).log_in(account)
         try:
             send_forms(sender)
         except Exception:
             faults.append(traceback.format_exc(limit=-3))
+        faults += sender.faults
         sent = sender.history[:]
         follow_links(sender, visited)
         # A link may lead to what a later form has deleted.

@@ -2,6 +2,7 @@
 
 import datetime
 import re
+import time
 import unittest
 
 import sites
@@ -87,6 +88,34 @@ class PagesTest(unittest.TestCase):
         reason = re.search(rb'<textarea name="(\d+)"', page.body)[1].decode()
         self.misaki.submit("Next", {reason: "商談"}, Subject=place)
         return self.misaki.follow("内容の確認へ")
+
+    def test_going_back_to_the_form_leaves_the_chosen_people_alone(self):
+        misaki = self.misaki
+        self.compose("札幌")
+        form = next(page for page in reversed(misaki.history) if "compose" in page.request.query and page.forms)
+        reason = {re.search(rb'<textarea name="(\d+)"', form.body)[1].decode(): "商談"}
+        misaki.follow("経路")
+        misaki.follow("山田 太郎")
+        misaki.submit("Browse", UIDGroup=Label("全員"))
+        self.assertIn("田中 健", misaki.submit("この人に決める", UID=Label("田中")).text)
+        misaki.page = form  # as a browser's way back shows it
+        self.assertRegex(misaki.submit("Next", reason, Subject="小樽").text, "小樽.*田中 健")
+        misaki.page = form
+        self.assertEqual(misaki.submit("Next", reason, Subject="　").error, 10204)
+        misaki.submit("Again")
+        self.assertRegex(misaki.submit("Next", Subject="函館").text, "函館.*田中 健")
+        # Another request begins with the form's own people.
+        self.assertNotIn("田中 健", self.compose("福岡").text)
+
+    def test_who_comes_back_to_what_he_has_approved_reads_so(self):
+        self.compose("札幌")
+        self.misaki.submit("Send")
+        taro = self.open_work("taro")
+        form = taro.page
+        self.assertIn("承認しました", taro.submit("Approve").text)
+        time.sleep(sites.ANSWER_ARRIVES)
+        taro.page = form
+        self.assertRegex(taro.submit("Approve", Comment="了解です。").text, "すでに処理済みです.*了解です。")
 
     def test_only_the_request_that_was_shown_is_sent(self):
         shown = self.compose("札幌")

@@ -1,4 +1,6 @@
-from sites import Label
+import time
+
+from sites import ANSWER_ARRIVES, Label
 
 
 def send_forms(phone):
@@ -19,9 +21,10 @@ def send_forms(phone):
     phone.submit("ClearFiles")
     phone.submit("Next")
     confirmation = phone.follow("内容の確認へ")
-    for _ in range(2):  # pressed twice
-        phone.page = confirmation
-        assert "申請しました" in phone.submit("Send").text
+    assert "申請しました" in phone.submit("Send").text
+    time.sleep(ANSWER_ARRIVES)
+    phone.page = confirmation
+    assert "すでに申請されている" in phone.submit("Send").text
     phone.page, reason = old_form, "会議室のものが故障し、修理もできないと言われたため。"
     assert reason in phone.submit("Next", Subject=reason).text
     phone.open("workflow/box&Box=Sent")

@@ -25,6 +25,9 @@ namespace {
 // Set on a work that takes no general attachments.
 constexpr char kOnlyFileItems[] = "FileItem";
 
+// What the request and the draft call the form that was filled in.
+constexpr char kEntry[] = "Entry";
+
 bool Says(const char* argument) { return !GetSent(argument).IsEmpty(); }
 
 // The numbers that name the upload fields of the File items in a list.
@@ -124,6 +127,19 @@ void ReadDraftAgain(HObject& work, Checks checks) {
   work.SetProperty("TimeStamp", notify::GetNow());
 }
 
+// Whether the request comes from the form that began the draft.
+bool HasBegunDraft() {
+  const HValue entry = GetSent(kEntry);
+  return !entry.IsEmpty() && WorkFlowHasDraftWork() &&
+         WorkFlowGetDraft().GetProperty(kEntry) == entry;
+}
+
+// All but its route.
+void EmptyDraftWork(HObject& work) {
+  WorkFlowRemoveWorkFiles(work);
+  for (const char* list : {kItems, kFiles}) work.RemoveObject(list);
+}
+
 HObject& RequireDraftWork() {
   RequireLoginUser();
   return WorkFlowGetDraftWork();
@@ -138,8 +154,13 @@ void RemoveMembersIf(HCollection& members, const auto& goes) {
 }  // namespace
 
 void WorkFlowCreateWork() {
-  WorkFlowDiscardDraftWork();
   HObject& user = RequireLoginUser();
+  const bool keeps_route = HasBegunDraft();
+  if (keeps_route) {
+    EmptyDraftWork(WorkFlowGetDraftWork());
+  } else {
+    WorkFlowDiscardDraftWork();
+  }
   HObject& work = WorkFlowGetDraftWork();
   const uint32_t form_id = GetSent("ID").GetDWord();
   if (!Says("Submit2")) CheckSubject(WorkFlowGetForm(form_id), GetSent("Subject"));
@@ -165,7 +186,7 @@ void WorkFlowCreateWork() {
   } else if (saved_id || HasFlag(WorkFlowGetRoot(), "NotReuseRoute")) {
     earlier = nullptr;
   }
-  ComposeRoute(work, form, earlier);
+  if (!keeps_route) ComposeRoute(work, form, earlier);
 
   CopyProperties(work, form, {"Name"});
   work.SetPropertyDWord("UID", user.GetOID());
@@ -174,6 +195,7 @@ void WorkFlowCreateWork() {
   work.SetPropertyDWord("FID", form_id);
   WorkFlowGetDraft().SetProperty("BaseWID", GetSent("WID"));
   WorkFlowGetDraft().SetProperty("wDID", GetSent("wDID"));
+  WorkFlowGetDraft().SetProperty(kEntry, GetSent(kEntry));
 }
 
 void WorkFlowModifyDraftWork(Checks checks) {

@@ -14,7 +14,8 @@
 // request says "Submit". With "ListsKeptFiles" a correction keeps only the general attachments that
 // "KeptFiles" name. The route has the form's default members, or those of the earlier work
 // "WID", which the user must be allowed to read. With "ReSend" the draft corrects that work, if it
-// was sent back to him. "wDID" names a saved draft that the form was filled from.
+// was sent back to him. "wDID" names a saved draft that the form was filled from. "Entry" names the
+// form that was filled in: who goes back to it keeps the members whom he has chosen meanwhile.
 //
 // kErrorFormWithdrawn for a withdrawn form, kErrorNoRoute for one without a route,
 // kErrorNoDecisionStep for one that nobody decides, kErrorNotPermitted for correcting another's
