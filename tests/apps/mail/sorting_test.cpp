@@ -28,6 +28,28 @@ TEST(MailConditions, EachOperatorHasItsRuleForEmptyTextsAndForCase) {
   }
 }
 
+TEST(MailConditions, AWholeAddressIsNotFoundInALongerOne) {
+  const struct {
+    const char* field;
+    const char* pattern;
+    const char* value;
+    bool contains;
+  } cases[] = {
+      {"From", "ito@a.example", "Ito <ito@a.example>", true},
+      {"From", "ito@a.example", "ito@a.example", true},
+      {"from", "ito@a.example", "saito@a.example", false},
+      {"From", "ito@a.example", "\"k-ito@a.example\" <naito@a.example>", false},
+      {"From", "ito@a.example", "\"saito@a.example\" <ito@a.example>", true},
+      {"From", "@a.example", "Saito <saito@a.example>", true},
+      {"From", "ito", "Saito", true},
+      {"Subject", "ito@a.example", "saito@a.example", true},
+  };
+  for (const auto& [field, pattern, value, contains] : cases) {
+    EXPECT_EQ(HoldsFor({field, pattern, "CO"}, value), contains) << pattern << " in " << value;
+    EXPECT_EQ(HoldsFor({field, pattern, "NCO"}, value), !contains) << pattern << " in " << value;
+  }
+}
+
 class MailFilters : public MailSite {
  protected:
   // The name of the folder that a new mail goes to.
@@ -124,6 +146,7 @@ TEST_F(MailFilters, ASenderIsSpamUntilHisMailIsTakenBack) {
   EXPECT_EQ(Subjects("Trash").size(), 4u);
   EXPECT_EQ(File("e", "From: jiro@a.example\r\n"), "inbox");
   EXPECT_EQ(File("f"), "trash");
+  EXPECT_EQ(File("from one with a longer name", "From: aken@a.example\r\n"), "inbox");
 
   Command("MoveElements", "PID=Inbox&EID=" + Id(mistaken));
   EXPECT_EQ(File("g"), "inbox");

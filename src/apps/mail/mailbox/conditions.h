@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "apps/objects/filter_rules.h"
 
 // Whether a rule of filters, spam filters and forwarding holds for a mail.
@@ -7,6 +9,12 @@ namespace HMailLogic {
 
 using filters::HasConditions;
 using filters::MatchCondition;
+
+// Whether it holds for a value of its field. Where "From" is to contain a whole address, a longer
+// one does not do: "saito@a.example" is somebody else than "ito@a.example".
+bool HoldsFor(const filters::Condition& condition, const HString& value);
+// "ito@a.example", without a name or anything else around it.
+bool IsWholeAddress(std::string_view text);
 
 // Whether the rule holds for a mail's "Subject", "From", "To" and "CC". A condition on anything
 // else never holds, and neither does a rule without conditions.

@@ -50,24 +50,19 @@ std::vector<HString> GetFieldValues(HObject& mail, const HString& field) {
   return values;
 }
 
-bool IsWholeAddress(std::string_view address) {
-  return address.find('@') != 0 && address.find('@') != address.npos && !address.ends_with('@');
-}
-
 enum class Verdict { kSpam, kUndecided, kNoSpam };
 
 // Any one condition makes spam. Without "OR", one that cannot be tested acquits the mail.
 Verdict AskSystemFilter(HObject& mail, const Rule& rule) {
-  for (const auto& [field, pattern, operation] : rule.conditions) {
+  for (const Condition& condition : rule.conditions) {
+    const auto& [field, pattern, operation] = condition;
     if (field.IsEmpty() || pattern.IsEmpty() || !IsKnownOperation(operation)) {
       if (rule.any) continue;
       return Verdict::kNoSpam;
     }
     for (const HString& value : GetFieldValues(mail, field)) {
       if (value.IsEmpty() && !rule.any) return Verdict::kNoSpam;
-      if (!value.IsEmpty() && HMailLogic::MatchCondition(value, pattern, operation)) {
-        return Verdict::kSpam;
-      }
+      if (!value.IsEmpty() && HMailLogic::HoldsFor(condition, value)) return Verdict::kSpam;
     }
   }
   return Verdict::kUndecided;
@@ -204,7 +199,7 @@ void RemoveSenderFromSpamFilter(HObject& mail) {
   const HString sender = GetText(mail, kFrom);
   const size_t removed = std::erase_if(rule.conditions, [&sender](const Condition& each) {
     return IsSameName(each.field, kFrom) && IsSameName(each.operation, "CO") &&
-           MatchCondition(sender, each.pattern, each.operation);
+           HoldsFor(each, sender);
   });
   if (removed > 0) EnableSpamFilter(filter, std::move(rule));
 }
