@@ -155,9 +155,12 @@ std::string CSMTPClient::DecodeChallenge() const {
 bool CSMTPClient::SendMessage(CByteBuffer* copy) {
   if (!connection_) return Fail(kSmtpNotAvailable);
   if (!from_) return Fail(kSmtpNoSender);
+  refusals_.clear();
   if (!Command(HString::Formatted("MAIL FROM:<%s>\r\n", from_->GetAddress())) ||
-      !SendRecipients(to_) || !SendRecipients(cc_) || !SendRecipients(bcc_) || !Command("DATA\r\n"))
+      !SendRecipients(to_) || !SendRecipients(cc_) || !SendRecipients(bcc_))
     return false;
+  if (refusals_.size() == to_.size() + cc_.size() + bcc_.size()) return Fail(kSmtpNoRecipient);
+  if (!Command("DATA\r\n")) return false;
 
   DotProtector protector(*connection_);
   size_t size = 0;
@@ -176,7 +179,11 @@ bool CSMTPClient::SendMessage(CByteBuffer* copy) {
 
 bool CSMTPClient::SendRecipients(const std::vector<MailAddressEntry>& entries) {
   return std::ranges::all_of(entries, [this](const MailAddressEntry& entry) {
-    return Command(HString::Formatted("RCPT TO:<%s>\r\n", entry.GetAddress()));
+    if (Command(HString::Formatted("RCPT TO:<%s>\r\n", entry.GetAddress()))) return true;
+    const bool goes_on = connection_->IsConnected() && error_ != kSmtpNotAvailable;
+    if (!skips_refused_ || !goes_on) return false;
+    refusals_.push_back({entry.GetAddress(), error_, reply_});
+    return true;
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "foundation/text/string.h"
 #include "mailnet/outgoing_message.h"
@@ -30,13 +31,24 @@ class CSMTPClient : public COutgoingMessage {
   // A type that is none of these means no log-in.
   void SetAuth(Auth type, const HString& user, const HString& password);
 
+  // Lets the mail go to those whom the server accepts; kSmtpNoRecipient when there is none.
+  // Otherwise nobody gets it when one is refused.
+  void SkipRefused() { skips_refused_ = true; }
+  struct Refusal {
+    HString address;
+    MailError error;
+    HString reply;
+  };
+  // Those who were skipped.
+  const std::vector<Refusal>& GetRefusals() const { return refusals_; }
+
   // Sends the mail and ends the conversation. `copy` receives the mail as it was sent, and nothing
   // when it was not.
   bool Send(CByteBuffer* copy = nullptr, const HString& trace_path = HString());
   // Connects, greets the server and logs in, and ends there.
   bool CheckConnection();
 
-  // The steps. When one recipient is refused, nobody gets the mail.
+  // The steps.
   bool Hello(const HString& trace_path = HString());
   bool SendMessage(CByteBuffer* copy = nullptr);
   bool Reset() { return Command("RSET\r\n"); }
@@ -72,4 +84,6 @@ class CSMTPClient : public COutgoingMessage {
   std::unique_ptr<CSocketIO> connection_;
   HString reply_;
   bool greeted_ = false;
+  bool skips_refused_ = false;
+  std::vector<Refusal> refusals_;
 };

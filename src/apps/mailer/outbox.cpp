@@ -38,14 +38,19 @@ struct Outbox {
 // One round of sending, which learns about the servers as it goes.
 class Round {
  public:
-  std::optional<SendFailure> Send(QueuedMail& mail) {
+  // Answers what has gone wrong, with each recipient who was refused.
+  std::vector<SendFailure> Send(QueuedMail& mail) {
     const SmtpServer& server = mail.server;
     const HString name = HString::Formatted("%s:%d", server.host, server.port);
-    if (silent_servers_.contains(name)) return silent_servers_.at(name);
+    if (silent_servers_.contains(name)) return {silent_servers_.at(name)};
+    std::vector<SendFailure> failures;
     auto failure = LogInOnce(server);
-    if (!failure) failure = TrySend(server, std::move(mail.message), 0, kPatience);
+    if (!failure) failure = TrySend(server, std::move(mail.message), 0, kPatience, &failures);
     if (failure && IsSilence(*failure)) silent_servers_.emplace(name, *failure);
-    return failure;
+    // Where nobody was left, each refusal tells of itself.
+    const bool is_told = !failures.empty() && failure && failure->error == kSmtpNoRecipient;
+    if (failure && !is_told) failures.push_back(*failure);
+    return failures;
   }
 
  private:
@@ -85,10 +90,10 @@ void Send(std::vector<QueuedMail>& mails) {
   std::vector<std::function<void()>> reports;
   for (QueuedMail& mail : mails) {
     Attempt([&] {
-      const auto failure = round.Send(mail);
-      if (!failure) return;
-      LogUnsentMail(failure->code, failure->reply);
-      if (mail.on_failure) reports.push_back(std::bind(std::move(mail.on_failure), *failure));
+      for (const SendFailure& failure : round.Send(mail)) {
+        LogUnsentMail(failure.code, failure.reply);
+        if (mail.on_failure) reports.push_back(std::bind(mail.on_failure, failure));
+      }
     });
   }
   if (reports.empty()) return;

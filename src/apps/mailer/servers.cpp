@@ -33,7 +33,8 @@ MailEncryption ReadEncryption(HObject& server, const char* key) {
 int32_t GetSendErrorCode(MailError error) {
   if (IsUnreachable(error)) return kErrorSmtpUnreachable;
   if (error == kSmtpTooMuchStorage) return kErrorTooLargeForServer;
-  return error == kSmtpMailboxRefused ? kErrorMailboxRefused : kErrorSendFailed;
+  const bool is_refusal = error == kSmtpMailboxRefused || error == kSmtpNoRecipient;
+  return is_refusal ? kErrorMailboxRefused : kErrorSendFailed;
 }
 
 // A server refuses an address with an ideographic space. Where a blank or a semicolon stands for
@@ -143,7 +144,8 @@ std::optional<SendFailure> mailer::TryPopBeforeSmtp(const SmtpServer& server, in
 }
 
 std::optional<SendFailure> mailer::TrySend(const SmtpServer& server, COutgoingMessage message,
-                                           uint32_t user_id, int32_t patience) {
+                                           uint32_t user_id, int32_t patience,
+                                           std::vector<SendFailure>* refused) {
   if (server.host.IsEmpty()) return SendFailure{kErrorSmtpUnreachable, kMailBadSetting};
   if (!HMailLogic::IsMailServerAllowed(server.host, server.port)) {
     return SendFailure{kErrorSmtpBlacklisted};
@@ -151,7 +153,15 @@ std::optional<SendFailure> mailer::TrySend(const SmtpServer& server, COutgoingMe
   CSMTPClient client(std::move(message));
   SetUpClient(client, server);
   client.SetTimeout(patience);
-  if (client.Send(nullptr, GetCurrentGeneralServer().GetMailLogPath(user_id))) return std::nullopt;
+  if (refused) client.SkipRefused();
+  const bool is_sent = client.Send(nullptr, GetCurrentGeneralServer().GetMailLogPath(user_id));
+  for (const CSMTPClient::Refusal& each : client.GetRefusals()) {
+    refused->push_back({.code = GetSendErrorCode(each.error),
+                        .error = each.error,
+                        .reply = each.address + ": " + each.reply,
+                        .has_greeted = true});
+  }
+  if (is_sent) return std::nullopt;
   const MailError error = client.GetLastError();
   return SendFailure{.code = GetSendErrorCode(error),
                      .error = error,
@@ -167,8 +177,8 @@ void HMailLogic::PopBeforeSmtp(const SmtpServer& server) {
 }
 
 void HMailLogic::SendSmtpMessage(const SmtpServer& server, COutgoingMessage message,
-                                 uint32_t user_id) {
+                                 uint32_t user_id, std::vector<SendFailure>* refused) {
   RequireSuccess(server.host, server.port, [&](int32_t patience) {
-    return TrySend(server, std::move(message), user_id, patience);
+    return TrySend(server, std::move(message), user_id, patience, refused);
   });
 }

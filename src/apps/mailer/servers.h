@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "foundation/text/string.h"
 #include "mailnet/smtp_client.h"
@@ -32,6 +33,9 @@ inline constexpr char kWaitBeforeSmtp[] = "WaitingTimeBeforeSMTP";
 inline constexpr char kMailerName[] = "Tarvex Plexon 10.8";
 // The charset of all mail that people read; a text that it cannot hold turns a mail to UTF-8.
 inline constexpr char kMailCharset[] = "ISO-2022-JP";
+
+// How many recipients every server takes for one mail.
+inline constexpr size_t kMostRecipients = 100;
 
 // How long a server may take for one answer, in milliseconds.
 inline constexpr int32_t kUsualPatience = 300'000;
@@ -97,8 +101,12 @@ struct SendFailure {
 // Logs in and waits, if the server asks for POP before SMTP.
 std::optional<SendFailure> TryPopBeforeSmtp(const SmtpServer& server, int32_t patience);
 // Hands the mail over. The user's id names the log of the conversation, where one is kept.
+//
+// With a list for them, those whom the server refuses do not keep the mail from the others; it
+// fails when nobody is accepted. Otherwise all get it or nobody.
 std::optional<SendFailure> TrySend(const SmtpServer& server, COutgoingMessage message,
-                                   uint32_t user_id, int32_t patience);
+                                   uint32_t user_id, int32_t patience,
+                                   std::vector<SendFailure>* refused = nullptr);
 
 }  // namespace mailer
 
@@ -113,6 +121,7 @@ mailer::SmtpAuth GetSmtpAuth(HObject& server, HObject& account);
 // The same two conversations for those who wait for the outcome: a failure is raised as
 // HMailException, with the server's words in the request argument "ReplyString".
 void PopBeforeSmtp(const mailer::SmtpServer& server);
-void SendSmtpMessage(const mailer::SmtpServer& server, COutgoingMessage message, uint32_t user_id);
+void SendSmtpMessage(const mailer::SmtpServer& server, COutgoingMessage message, uint32_t user_id,
+                     std::vector<mailer::SendFailure>* refused = nullptr);
 
 }  // namespace HMailLogic

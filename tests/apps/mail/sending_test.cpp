@@ -122,6 +122,25 @@ TEST_F(SendingMail, EveryWayOfForwardingKeepsTheBytesOfTheAttachments) {
               HasSubstr("AutoForward Error: UID=" + Id(user_id) + ", MID=99999, ErrorCode=501"));
 }
 
+TEST_F(SendingMail, AForwardReachesWhomTheServerAcceptsAndReportsGoNowhere) {
+  std::string addresses = "&addressCount=103&address0=nobody@example.jp&address1=%3C";
+  for (int i = 2; i < 103; ++i) addresses += "&address" + Id(i) + "=p" + Id(i) + "@example.jp";
+  Do([&] {
+    AddAutoForwardRule(Form("ConditionCount=1&Type0=Subject&Text0=a&Expr0=CO" + addresses));
+  });
+  const std::string from = "From: ken@example.jp\r\n";
+  const uint32_t ids[] = {
+      Store(MakeMail("a", 1, "Return-Path: <>\r\n" + from), account),
+      Store(MakeMail("a 2", 2, from + Multipart("report", {TextPart("plain", "x")}), ""), account),
+      Store(MakeMail("a 3", 3, "Return-Path: <ken@example.jp>\r\n" + from), account)};
+  site.Post("", [&] { ForwardReceivedMails(user_id, ids); });
+  EXPECT_THAT(Describe(1, {"Subject"}), HasSubstr("a 3"));
+  EXPECT_THAT(Describe(2, {"To"}), testing::StartsWith("p100@example.jp, p101@"));
+  EXPECT_EQ(Subjects("Sent").size(), 2u);
+  EXPECT_THAT(site.Read("errorlog.txt"), AllOf(HasSubstr("nobody@example.jp: 550 No such user"),
+                                               Not(HasSubstr("AutoForward"))));
+}
+
 TEST_F(SendingMail, OnlySharedFilesThatHeMayReadGoAlong) {
   const auto share = [&](const char* user, const char* name, bool is_hidden) {
     return site.Post(user, [&] {

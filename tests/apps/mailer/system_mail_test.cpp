@@ -87,12 +87,13 @@ TEST_F(SystemMail, ARefusalIsLoggedAndCostsNeitherTheChangeNorTheOtherMails) {
                         EXPECT_EQ(RequireLoginUser().GetProperty("Tel"), HValue("110"));
                       });
     Queue("hangup@example.jp");
-    Queue("next@example.jp");
+    Queue("next@example.jp, nobody@example.jp, last@example.jp");
   });
   EXPECT_EQ(told.error, kSmtpMailboxRefused);
-  EXPECT_THAT(site.Read("errorlog.txt"), HasSubstr("ErrorCode=1115, Reply=550 No such user"));
+  EXPECT_THAT(site.Read("errorlog.txt"),
+              HasSubstr("ErrorCode=1115, Reply=nobody@example.jp: 550 No such user"));
   EXPECT_THAT(site.Read("errorlog.txt"), HasSubstr("ErrorCode=14703"));
-  EXPECT_THAT(ReadSent("1.json"), HasSubstr("next@example.jp"));
+  EXPECT_THAT(ReadSent("1.json"), HasSubstr(R"(["next@example.jp", "last@example.jp"])"));
 }
 
 TEST_F(SystemMail, TheLogTellsWhyACertificateIsRefused) {

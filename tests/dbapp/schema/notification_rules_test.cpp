@@ -110,7 +110,7 @@ TEST_F(NotificationRules, NobodyIsToldTwiceNorOfWhatHeDidHimself) {
   });
 }
 
-TEST_F(NotificationRules, MailGoesOnceToEachAddressAndToAHundredAtMost) {
+TEST_F(NotificationRules, MailGoesOnceToEachAddress) {
   Edit([&] {
     for (const uint32_t id : {boss_, taro_, hanako_, jiro_}) {
       FindUser(id)->SetProperty("Mail",
@@ -125,7 +125,8 @@ TEST_F(NotificationRules, MailGoesOnceToEachAddressAndToAHundredAtMost) {
                                                 .users = {site_.GetGroupId("Board"), jiro_},
                                                 .addresses = {"taro@a.example", "out@b.example"},
                                                 .subject = "Changed"}});
-    const auto collect = [&](uint32_t creator, uint32_t worker, MailRecipients mail = {}) {
+    const auto collect = [&](uint32_t creator, uint32_t worker) {
+      MailRecipients mail;
       HDBStringBinarySearchTree seen(HDBStringBinarySearchTree::Repeats::kRefuse);
       rule.CollectMailAddresses(rule.ListMailUsers(creator, worker), mail, seen);
       return mail;
@@ -135,7 +136,6 @@ TEST_F(NotificationRules, MailGoesOnceToEachAddressAndToAHundredAtMost) {
     EXPECT_THAT(mail.mobile_addresses, ElementsAre("phone@a.example"));
     EXPECT_THAT(mail.mobile_users, ElementsAre(hanako_));
     EXPECT_THAT(collect(0, boss_).addresses, ElementsAre("taro@a.example", "out@b.example"));
-    EXPECT_EQ(collect(boss_, 0, {std::vector<HString>(98), {}, {}}).addresses.size(), 100u);
 
     for (int32_t count = 6; count < 100; ++count)
       rule.AddAddress(Digits(static_cast<uint32_t>(count)));

@@ -209,6 +209,20 @@ TEST_F(LibraryMail, DesksShareOneMailAndEachPhoneGetsItsOwnLink) {
               testing::ContainsRegex("http://phone.example/m\\?sa=[^&]+&p=dbRC&did=[0-9]+&rid=1"));
 }
 
+TEST_F(LibraryMail, OfManyEachGetsItButThoseWhomTheServerRefuses) {
+  Do([&] {
+    HVector& addresses = GetOrCreateValues(Rule(), "Addresses");
+    for (const char* refused : {"nobody@example.jp", "a b <"}) addresses.Add(refused);
+    for (int i = 0; i < 120; ++i) addresses.Add(HString::Formatted("p%d@example.jp", i));
+    AddRecord();
+  });
+  const std::string envelopes = ReadSent("1.json") + ReadSent("2.json");
+  EXPECT_EQ(std::ranges::count(envelopes, '@'), 2 + 1 + 120);
+  EXPECT_EQ(ReadSent("3.json"), "");
+  EXPECT_THAT(ReadOperationLog(),
+              AllOf(HasSubstr("(nobody@example.jp: 550 No such user)"), HasSubstr("(a b <)")));
+}
+
 TEST_F(LibraryMail, ItNamesAClosedCompanyOnlyToThoseWhoMayReadIt) {
   Do([&] {
     User("jiro").SetProperty("Mail", "jiro@example.jp");
@@ -248,7 +262,7 @@ TEST_F(LibraryMail, AFailureIsLoggedWithItsReasonAndTheRecordStays) {
   const ReservedPort closed;
   const std::pair<std::function<void()>, const char*> cases[] = {
       {[&] { Rule().AddAddress("nobody@example.jp"); },
-       "宛先のメールアドレスが受け付けられません(550 No such user)"},
+       "宛先のメールアドレスが受け付けられません(nobody@example.jp: 550 No such user)"},
       {[&] { set("SMTPPort", uint16_t{closed}); }, "送信メールサーバーに接続できません"},
       {[&] {
          site_.Write("mailserver.ini", "[Black]\nSubnet=127.0.0.0/8:" + closed.ToString() + "\n");
@@ -268,7 +282,9 @@ TEST_F(LibraryMail, AFailureIsLoggedWithItsReasonAndTheRecordStays) {
     EXPECT_THAT(ReadOperationLog(), HasSubstr("(データベースID)" + std::to_string(library_) +
                                               "(データベース名)顧客(詳細)" + reason));
   }
-  EXPECT_EQ(ReadSent("1.eml"), "");
+  // Hanako got the first: it was another who was refused.
+  EXPECT_THAT(ReadSent("1.json"), HasSubstr(R"(["hanako@example.jp"])"));
+  EXPECT_EQ(ReadSent("2.eml"), "");
   Do([&] { EXPECT_TRUE(FindLibraryRecord(GetLibraryRoot(library_), std::size(cases))); });
 }
 

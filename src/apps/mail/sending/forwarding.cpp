@@ -35,18 +35,23 @@ std::vector<HString> ListRecipients(HObject& rule) {
   return addresses;
 }
 
-HString ChooseRecipients(const ForwardContext& context, HMail& mail) {
+// As lists that are short enough for one mail each.
+std::vector<HString> ChooseRecipients(const ForwardContext& context, HMail& mail) {
   std::vector<HString> taken = {GetText(mail, "FromMail")};
-  HString list;
+  std::vector<HString> lists;
   for (const auto& [rule, addresses] : context.rules) {
     if (!HMailLogic::MatchFilter(mail, rule)) continue;
     for (const HString& address : addresses) {
       if (std::ranges::count(taken, address) > 0) continue;
+      if ((taken.size() - 1) % mailer::kMostRecipients == 0) {
+        lists.push_back(address);
+      } else {
+        lists.back() += HString(",") + address;
+      }
       taken.push_back(address);
-      list += list.IsEmpty() ? address : HString(",") + address;
     }
   }
-  return list;
+  return lists;
 }
 
 bool IsBody(HMailPart& part, size_t position) {
@@ -122,21 +127,24 @@ std::vector<HQXSendAccountItem> LoadSendAccounts(mailer::Strictness strictness) 
 }
 
 void ForwardMail(const ForwardContext& context, HMail& mail) {
-  const HString recipients = ChooseRecipients(context, mail);
-  if (recipients.IsEmpty() || IsDeliveryReport(mail)) return;
+  const std::vector<HString> lists = ChooseRecipients(context, mail);
+  if (lists.empty() || IsDeliveryReport(mail)) return;
   const auto account = std::ranges::find(context.accounts, mail.GetProperty(kAccountId).GetDWord(),
                                          &HQXSendAccountItem::id);
   if (account == context.accounts.end()) throw HMailException(mailer::kErrorSmtpUnreachable);
-  SendAndStoreMail({.account = *account,
-                    .send_limit = context.send_limit,
-                    .mailbox_limit = context.mailbox_limit,
-                    .is_interactive = false},
-                   {.to = recipients,
-                    .subject = GetForwardSubject(mail),
-                    .body = BuildQuote(mail),
-                    .attachments = ListAttachments(mail),
-                    .answered_id = mail.GetOID(),
-                    .icon_type = "forward"});
+  const Sender sender = {.account = *account,
+                         .send_limit = context.send_limit,
+                         .mailbox_limit = context.mailbox_limit,
+                         .is_interactive = false};
+  Letter letter = {.subject = GetForwardSubject(mail),
+                   .body = BuildQuote(mail),
+                   .attachments = ListAttachments(mail),
+                   .answered_id = mail.GetOID(),
+                   .icon_type = "forward"};
+  for (const HString& recipients : lists) {
+    letter.to = recipients;
+    SendAndStoreMail(sender, letter);
+  }
 }
 
 }  // namespace HMailLogic

@@ -44,16 +44,22 @@ class Builder {
   void SetAddresses(const Letter& letter) {
     const HQXSendAccountItem& account = sender_.account;
     if (!message_.SetFrom(account.from)) throw HQXException(mailer::kErrorNoSender);
-    const int32_t count = mailer::AddRecipients(message_, &COutgoingMessage::AddTo, letter.to) +
-                          mailer::AddRecipients(message_, &COutgoingMessage::AddCc, letter.cc) +
-                          mailer::AddRecipients(message_, &COutgoingMessage::AddBcc, letter.bcc);
-    if (count == 0) throw HQXException(mailer::kErrorNoRecipient);
+    if (!AddRecipients(letter)) throw HQXException(mailer::kErrorNoRecipient);
     copy_.SetProperty(kTimeStamp, notify::GetNow());
     copy_.SetPropertyDWord(kAccountId, account.id);
     copy_.SetProperty(kFrom, account.from);
     copy_.SetProperty(kTo, letter.to);
     copy_.SetProperty(kCc, letter.cc);
     copy_.SetProperty(kBcc, letter.bcc);
+  }
+
+  // Who writes a mail is told of an address that is none. What is forwarded leaves it out.
+  bool AddRecipients(const Letter& letter) {
+    if (!sender_.is_interactive) return message_.AddTo(letter.to);
+    const int32_t count = mailer::AddRecipients(message_, &COutgoingMessage::AddTo, letter.to) +
+                          mailer::AddRecipients(message_, &COutgoingMessage::AddCc, letter.cc) +
+                          mailer::AddRecipients(message_, &COutgoingMessage::AddBcc, letter.bcc);
+    return count > 0;
   }
 
   void SetText(const Letter& letter) {

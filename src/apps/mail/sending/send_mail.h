@@ -30,7 +30,8 @@ struct Sender {
   // In kilobytes and in megabytes; 0 for none.
   int32_t send_limit = 0;
   int32_t mailbox_limit = 0;
-  // False for automatic forwarding.
+  // False for automatic forwarding, which reaches those whom the server accepts. What somebody has
+  // just written reaches all or nobody.
   bool is_interactive = true;
 };
 

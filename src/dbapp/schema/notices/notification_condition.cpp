@@ -17,6 +17,8 @@ using namespace dbapp;
 namespace {
 
 constexpr int32_t kSecondsPerDay = 24 * 60 * 60;
+// How many a rule may name for its mail; a group counts as one.
+constexpr int32_t kMostMailRecipients = 100;
 constexpr char kCreatorWord[] = "Creator";
 
 constexpr Named<bool (HDBNotificationCondition::*)()> kTests[] = {
@@ -88,7 +90,7 @@ void HDBNotificationCondition::Touch() { SetDBTimeStamp(*this); }
 bool HDBNotificationCondition::IsRecipientLimitReached() {
   const int32_t count =
       GetUIDs().GetCount() + GetAddresses().GetCount() + GetCreator() + GetWorker();
-  return static_cast<size_t>(count) >= MailRecipients::kMost;
+  return count >= kMostMailRecipients;
 }
 
 void HDBNotificationCondition::AddMailRecipient(HValues& list, const HValue& entry) {
@@ -205,11 +207,8 @@ std::vector<uint32_t> HDBNotificationCondition::ListMailUsers(uint32_t creator, 
 void HDBNotificationCondition::CollectMailAddresses(std::span<const uint32_t> users,
                                                     MailRecipients& recipients,
                                                     HDBStringBinarySearchTree& seen) {
-  for (HTarget* user : ListUsersOf(users)) {
-    if (recipients.IsFull() || AddUserMailAddress(*user, recipients, seen)) return;
-  }
+  for (HTarget* user : ListUsersOf(users)) AddUserMailAddress(*user, recipients, seen);
   for (const HValue& entry : ListValues(GetObject(kMailAddresses))) {
-    if (recipients.IsFull()) return;
     if (!IsNewAddress(entry.GetString(), seen)) continue;
     recipients.addresses.push_back(entry.GetString());
     recipients.users.push_back(0);

@@ -171,7 +171,7 @@ class HDBNotificationCondition : public dbapp::ValueTest<dbapp::FilteredPart> {
   // The users who get its mail, groups as their members. A worker who is the visitor gets none as
   // such; the creator does.
   std::vector<uint32_t> ListMailUsers(uint32_t creator, uint32_t worker);
-  // Appends the addresses of these users and the rule's own, until one of the lists is full.
+  // Appends the addresses of these users and the rule's own.
   void CollectMailAddresses(std::span<const uint32_t> users, MailRecipients& recipients,
                             HDBStringBinarySearchTree& seen);
   // For a library from elsewhere: ids and addresses go, the words stay.

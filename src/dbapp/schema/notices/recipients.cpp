@@ -20,16 +20,15 @@ void AddRecipient(uint32_t id, std::vector<uint32_t>& recipients, SeenRecipients
   }
 }
 
-bool AddUserMailAddress(HObject& user, MailRecipients& recipients,
+void AddUserMailAddress(HObject& user, MailRecipients& recipients,
                         HDBStringBinarySearchTree& seen) {
-  if (HasFlag(user, "Suspend")) return false;
+  if (HasFlag(user, "Suspend")) return;
   const bool is_mobile = IsNotifySmart(user);
   const HString address =
       (is_mobile ? SmartLogic::GetUserMobileMail(&user) : user.GetProperty("Mail")).GetString();
-  if (!IsNewAddress(address, seen)) return false;
+  if (!IsNewAddress(address, seen)) return;
   (is_mobile ? recipients.mobile_addresses : recipients.addresses).push_back(address);
   (is_mobile ? recipients.mobile_users : recipients.users).push_back(user.GetOID());
-  return recipients.IsFull();
 }
 
 bool dbapp::IsNewAddress(const HString& address, HDBStringBinarySearchTree& seen) {

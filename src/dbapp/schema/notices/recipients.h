@@ -19,22 +19,17 @@ bool IsNewRecipient(uint32_t user, const SeenRecipients& seen);
 void AddRecipient(uint32_t id, std::vector<uint32_t>& recipients, SeenRecipients& seen);
 
 struct MailRecipients {
-  static constexpr size_t kMost = 100;
-
   std::vector<HString> addresses;
   // For those who want notices on their phones, and who these are.
   std::vector<HString> mobile_addresses;
   std::vector<uint32_t> mobile_users;
   // Who reads at `addresses`; 0 for one that a rule itself names.
   std::vector<uint32_t> users = {};
-
-  // Whether one of the lists can take no more.
-  bool IsFull() const { return addresses.size() >= kMost || mobile_addresses.size() >= kMost; }
 };
 
 // Adds the address at which the user wants his notices, unless he is suspended, has none, or it has
-// been seen. True when the lists are full now.
-bool AddUserMailAddress(HObject& user, MailRecipients& recipients, HDBStringBinarySearchTree& seen);
+// been seen.
+void AddUserMailAddress(HObject& user, MailRecipients& recipients, HDBStringBinarySearchTree& seen);
 
 namespace dbapp {
 

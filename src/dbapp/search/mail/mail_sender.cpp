@@ -26,18 +26,22 @@ constexpr char kNotifyAppVersion[] = "10.8.4";
 
 HString GetProductId() { return GetCurrentSystem().GetProperty("ProductID").GetString(); }
 
-// Nothing when an address is refused, which is reported.
+// An address that is none is reported. Nothing when no other is left.
 std::optional<COutgoingMessage> BuildMessage(const HString& sender, const NotificationMail& mail) {
   COutgoingMessage message;
   if (!message.SetFrom(sender)) {
     ReportNotifyMailError(mail.library, NotifyMailError::kBadSender, sender);
     return std::nullopt;
   }
+  bool has_recipient = false;
   for (const HString& address : mail.addresses) {
-    if (message.AddTo(address)) continue;
-    ReportNotifyMailError(mail.library, NotifyMailError::kBadRecipient, address);
-    return std::nullopt;
+    if (message.AddTo(address)) {
+      has_recipient = true;
+    } else {
+      ReportNotifyMailError(mail.library, NotifyMailError::kBadRecipient, address);
+    }
   }
+  if (!has_recipient) return std::nullopt;
   message.SetSubject(mail.subject);
   message.SetBody(mail.body, "text/plain");
   message.SetMailer(mailer::kMailerName);
@@ -133,8 +137,11 @@ void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator
   for (const DeskMail& written : WriteDeskMails(writer, recipients)) {
     mail.subject = written.subject;
     mail.body = written.body;
-    mail.addresses = written.addresses;
-    SendNotificationMail(mail);
+    for (std::span<const HString> rest = written.addresses; !rest.empty();) {
+      mail.addresses = rest.first(std::min(rest.size(), mailer::kMostRecipients));
+      SendNotificationMail(mail);
+      rest = rest.subspan(mail.addresses.size());
+    }
   }
   for (size_t i = 0; i < recipients.mobile_addresses.size(); ++i) {
     const uint32_t user = recipients.mobile_users[i];

@@ -22,12 +22,12 @@ struct HDBMailServer {
 HDBMailServer CreateDBMailServer();
 
 // Mails the writer's event to those whom its rule names: one mail for all who read the same at a
-// desk, and one for each who reads it on his phone. It names what the record points to in other
-// applications and libraries only to users who may read that, and to the addresses that the rule
-// itself names as to the visitor. Users who may not read a comment get no mail of it.
-// Addresses that have been seen are left out, and the others are seen from now on. Nothing is sent
-// when the subject is empty for the visitor. One that is empty only for its reader, who may not
-// read what it names, does not keep the mail from him.
+// desk, or several where they are many, and one for each who reads it on his phone. It names what
+// the record points to in other applications and libraries only to users who may read that, and to
+// the addresses that the rule itself names as to the visitor. Users who may not read a comment get
+// no mail of it. Addresses that have been seen are left out, and the others are seen from now on.
+// Nothing is sent when the subject is empty for the visitor. One that is empty only for its reader,
+// who may not read what it names, does not keep the mail from him.
 void SendConditionMail(const HDBNotificationMailWriter& writer, uint32_t creator, uint32_t worker,
                        HDBStringBinarySearchTree& seen);
 
