@@ -541,6 +541,11 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        EndForm();
        return HValue();
      }},
+    {"HasLostFiles",
+     [](const HArgs&) {
+       HMobileServer& server = GetMobileServer();
+       return TrueOrEmpty(!server.GetSentFiles().empty() && server.GetKeptFiles().empty());
+     }},
     {"IsWhole", [](const HArgs&) { return TrueOrEmpty(IsFormWhole()); }},
     {"SetMainButton",
      [](const HArgs& arguments) {

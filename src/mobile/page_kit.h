@@ -25,6 +25,7 @@
 //   LongTitle()                    the name under which it carries a title of over 1,000 characters
 //   LongText()                     the same for any text of over 200,000
 //   HasUpload(name)                whether the request has brought a file in that field
+//   HasLostFiles()                 whether the request has brought files, of which none was kept
 //   IsWhole()                      whether the request's form had come to the phone with its end
 //   WriteSentForm()                writes hidden fields that send this request's form again
 //   LongTexts()                    the texts in it that nobody wants to type again
@@ -74,6 +75,9 @@ class HPageKit : public HCommandBase {
  public:
   HPageKit();
 };
+
+// Set in a form that comes back without the files that were chosen in it: the page says so.
+inline constexpr char kLostFiles[] = "_LostFiles";
 
 // Leaves a line in the session, which the next page says: what was done, or that something was not.
 enum class NoticeKind { kDone, kWarning };

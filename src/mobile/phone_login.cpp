@@ -48,7 +48,6 @@ constexpr const char* kPasswordResult = "UserPasswordResult";
 constexpr const char* kFormReturned =
     "ログインし直したため、まだ保存も送信もしていません。"
     "内容を確認してから、もう一度ボタンを押してください。";
-constexpr const char* kFilesDropped = "ファイルを選んでいたときは、選び直してください。";
 
 // 0 when tokens are switched off.
 int32_t GetTokenDays() {
@@ -72,9 +71,8 @@ void ReturnForm() {
   HCGIArgs& form = HCGIArgs::GetInstance();
   form.SetValue("Again", 1);
   HMultiPart::GetInstance().RemoveAll();
-  HString notice = kFormReturned;
-  if (form.Has("UseIFrame")) notice += kFilesDropped;
-  SetPageNotice(notice, NoticeKind::kWarning);
+  if (form.Has("UseIFrame")) form.SetValue(kLostFiles, 1);
+  SetPageNotice(kFormReturned, NoticeKind::kWarning);
 }
 
 }  // namespace

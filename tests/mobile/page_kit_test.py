@@ -159,6 +159,20 @@ class PageKitTest(unittest.TestCase):
         self.assertIn("File 図面.txt", self.phone.submit("Save", Title="good").text)
         self.assertIn("ファイルが選択されていません", self.phone.submit("Attach").text)
 
+    def test_photos_of_one_name_are_told_apart_by_their_size(self):
+        for size in 2000, 3_000_000:
+            self.phone.submit("Attach", File=("image.jpg", b"1" * size))
+        self.assertRegex(self.phone.page.text, r"image.jpg（2 KB）.*image.jpg（2\.9 MB）")
+
+    def test_a_form_that_comes_back_without_its_file_says_so(self):
+        failure = self.site.path / "debug.ini"
+        for file, is_lost in ({"File": ("見積.txt", b"12")}, True), ({}, False):
+            failure.write_text("[Debug]\nThrowPoint=PreScript\nThrowException=403\n")
+            self.assertEqual(self.phone.submit("Save", file).error, 403)
+            failure.unlink()
+            self.assertEqual("ファイルを選んでいたときは、選び直してください" in self.phone.submit("Again").text, is_lost)
+        self.assertIn("保存しました", self.phone.submit("Save").text)
+
     def test_a_change_needs_a_post_is_stored_whole_and_is_told_once(self):
         self.assertNotIn("Stored", self.phone.open("trial&Save=1&Title=link").text)
         for title, mode in ("one", ("r", "Calendar")), ("two", ("rall", "1")):
