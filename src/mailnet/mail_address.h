@@ -22,9 +22,9 @@ void ParseDecodedAddress(std::string_view text, HString& name, HString& address)
 // proper stands.
 class MailAddressEntry {
  public:
-  // Reads the entry at the head of a comma-separated list and moves the list behind its comma.
-  // Nothing when it is none: no address, a quotation, comment or bracket left open, a control
-  // character.
+  // Reads the entry at the head of a comma-separated list and moves the list behind its comma. The
+  // name of a group, and the ";" at its end, belong to none. Nothing when it is none: no address, a
+  // quotation, comment or bracket left open, a control character.
   static std::optional<MailAddressEntry> ReadFrom(std::string_view& list);
 
   const HString& GetText() const { return text_; }

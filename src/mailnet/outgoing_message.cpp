@@ -232,7 +232,8 @@ std::string COutgoingMessage::FormatHeader(const HString& host) const {
   add("From", encode_entry(from_));
   add("Reply-To", encode_entry(reply_to_));
   add("Sender", encode_entry(sender_));
-  add("To", JoinEntries(to_, charset_));
+  // A mail that names nobody looks like one that nobody wants.
+  add("To", to_.empty() && cc_.empty() ? "undisclosed-recipients:;" : JoinEntries(to_, charset_));
   add("Cc", JoinEntries(cc_, charset_));
   add("Message-ID", HString::Formatted("<%lld%03d%08x@%s>", now.seconds, now.microseconds / 1000,
                                        platform::ProcessId(), host));
@@ -256,19 +257,14 @@ std::string COutgoingMessage::FormatBody() const {
          boundary + "\r\n" + FormatText(content_type_, body_) + "--" + boundary + "--\r\n";
 }
 
-// A text with its own header. No line is longer than mail allows: plain text is cut, and other
-// text, which a cut would change, goes as Base64.
+// A text with its own header. One with a line that is longer than mail allows goes as Base64.
 std::string COutgoingMessage::FormatText(const HString& content_type, std::string_view text) const {
-  const bool is_plain = FindNoCaseAscii(content_type, "text/plain") >= 0;
   std::string lines;
   size_t longest = 0;
   for (std::string_view rest = text; !rest.empty();) {
-    std::string_view line = TakeLine(rest);
-    do {
-      const std::string piece = charset_.EncodeHead(line, is_plain ? kMaxLine : SIZE_MAX);
-      longest = std::max(longest, piece.size());
-      lines.append(piece).append("\r\n");
-    } while (!line.empty());
+    const std::string encoded = charset_.Encode(TakeLine(rest));
+    longest = std::max(longest, encoded.size());
+    lines.append(encoded).append("\r\n");
   }
   const bool is_base64 = longest > kMaxLine;
   const HString header =

@@ -19,9 +19,13 @@ void NameShown(const HString& name);
 // Lets Enter press this button, whichever comes first. While a picker shows a word, Enter only
 // looks for that again.
 void SetMainButton(const HString& name, const HString& text);
+// Lets Enter only show the form again, which goes to others. Before SetMainButton.
+void SendByButtonAlone();
 
 // The word that a picker searches for now, which the form names as listed; empty for blanks.
 HString ListPickerWord(const HString& picker);
 // Whether a picker has to list candidates before any button is carried out: Enter was pressed, or
 // another button than the picker's own behind a word that is not listed yet.
 bool OnlySearches();
+// Whether that was Enter in a form which only its button sends.
+bool WasEnterPressed();

@@ -552,9 +552,15 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        SetMainButton(arguments[0].GetString(), arguments[1].GetString());
        return HValue();
      }},
+    {"SendByButtonAlone",
+     [](const HArgs&) {
+       SendByButtonAlone();
+       return HValue();
+     }},
     {"ListedWord",
      [](const HArgs& arguments) { return HValue(ListPickerWord(arguments[0].GetString())); }},
     {"OnlySearches", [](const HArgs&) { return TrueOrEmpty(OnlySearches()); }},
+    {"WasEnterPressed", [](const HArgs&) { return TrueOrEmpty(WasEnterPressed()); }},
     {"HasWord", HasWord},
     {"KeepUpload", KeepUpload},
     {"KeepUploads", KeepUploads},

@@ -39,6 +39,7 @@
 //   Stored(name, fallback)         the text that is stored for such a field
 //
 //   SetMainButton(name, text)      lets Enter press this button of it, whichever comes first
+//   SendByButtonAlone()            before that: lets Enter only show the form again
 //   ListedWord(picker)             the word that the picker "UID" lists now: that of its "UIDWord"
 //   OnlySearches()                 whether a picker has to list its word before a button counts
 //   HasWord(word, text, ...)       whether one of the texts holds it, whatever blanks they have, or

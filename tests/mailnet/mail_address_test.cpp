@@ -58,6 +58,9 @@ TEST(MailAddress, ListsLoseOnlyWhatIsNoAddress) {
       {",, <>, \"open <c@d.jp>, e@f.jp", {"e@f.jp"}},
       {"Taro <c@d.jp, e@f.jp", {"e@f.jp"}},
       {"a@b.jp\r\nRCPT TO:<x@y>, \"q\r\nDATA\" <e@f.jp>", {}},
+      {"Sales: a@b.jp, \"T: S\" <c@d.jp>; e@f.jp", {"a@b.jp", "c@d.jp", "e@f.jp"}},
+      {"undisclosed-recipients:;", {}},
+      {"a@b.jp (x; y)", {"a@b.jp"}},
       {"", {}},
   };
   for (const Case& c : cases) {
@@ -83,8 +86,8 @@ TEST(MailAddress, IsEncodedAroundTheAddress) {
   const Case cases[] = {
       {"Taro <a@b>", "Taro <a@b>"},
       {"Taro 山田 <a@b>", "Taro =?UTF-8?B?5bGx55Sw?= <a@b>"},
-      {"\"山 田\" <a@b>", "=?UTF-8?B?IuWxsSDnlLAi?= <a@b>"},
-      {"\"a \\\"山\" <a@b>", "=?UTF-8?B?ImEgXCLlsbEi?= <a@b>"},
+      {"\"山 田\" <a@b>", "=?UTF-8?B?5bGxIOeUsA==?= <a@b>"},
+      {"\"a \\\"山 \\(b\\)\" <a@b>", "=?UTF-8?B?YSAi5bGxIChiKQ==?= <a@b>"},
       {"a@b (山田)", "a@b (=?UTF-8?B?5bGx55Sw?=)"},
   };
   for (const Case& c : cases) {

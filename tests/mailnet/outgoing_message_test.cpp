@@ -54,7 +54,7 @@ TEST(OutgoingMessage, ReadsBackWholeInAnotherProgram) {
                   subject +
                   "\n"
                   "multipart/mixed\nmultipart/alternative\n"
-                  "text/plain こんにちは\n.\ny*998\ny*202\n"
+                  "text/plain こんにちは\n.\ny*1200\n"
                   "text/html <p>こんにちは</p>\nx*2000\n"
                   "image/jpeg 山と川とそのほかの長い名前の写真.jpg 76800 True\n"
                   "application/x-unknown a \"b\" \\ c.bin 76800 True\n");
@@ -118,13 +118,29 @@ TEST(OutgoingMessage, KeepsEveryTextInItsHeaderLine) {
   EXPECT_NE(mail.find("\r\nReferences: <1@x>\r\n <2@x>\r\n"), mail.npos) << mail;
 }
 
-TEST(OutgoingMessage, CutsLongLinesOfPlainText) {
-  COutgoingMessage message;
-  message.SetBody(std::string(2500, 'a') + "\r\nb\rc", "text/plain");
-  const std::string mail = Write(message);
-  EXPECT_EQ(mail.substr(mail.find("\r\n\r\n") + 4), std::string(998, 'a') + "\r\n" +
-                                                        std::string(998, 'a') + "\r\n" +
-                                                        std::string(504, 'a') + "\r\nb\r\nc\r\n");
+TEST(OutgoingMessage, KeepsLongParagraphsWhole) {
+  std::string paragraph;
+  for (int i = 0; i < 400; ++i) paragraph += "山";
+  for (const std::string& text : {std::string(2500, 'a'), paragraph}) {
+    COutgoingMessage message;
+    message.SetBody(text + "\r\nb\rc", "text/plain");
+    CMIMEEntity mail;
+    mail.Load(Write(message));
+    std::string body;
+    EXPECT_TRUE(mail.GetDecodedBody(body));
+    EXPECT_EQ(body, text + "\r\nb\r\nc\r\n");
+  }
+}
+
+TEST(OutgoingMessage, SaysThatItNamesNobody) {
+  for (const char* visible : {"", "taro@example.jp"}) {
+    COutgoingMessage message;
+    message.AddCc(visible);
+    message.AddBcc("secret@example.jp");
+    const bool names_nobody =
+        Write(message).find("To: undisclosed-recipients:;") != std::string::npos;
+    EXPECT_EQ(names_nobody, *visible == '\0') << visible;
+  }
 }
 
 TEST(OutgoingMessage, DatesItselfInTheTimeZoneAskedFor) {

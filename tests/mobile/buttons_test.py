@@ -145,10 +145,15 @@ class ButtonsTest(BrowserTest):
         taro.follow("見積の件")
         self.assertFalse(taro.shows(".txt"))
 
-    def test_enter_presses_the_main_button(self):
+    def test_enter_presses_the_main_button_of_what_does_not_go_to_others(self):
         self.start_message("Enterの件")
+        self.taro.attach("File", "見積.txt", b"120")
         self.taro.press_enter("Subject")
+        self.assertShows(self.taro, "まだ送信していません")
+        self.taro.press("Send")
         self.assertShows(self.taro, "送信しました。")
+        self.taro.follow("Enterの件")
+        self.assertShows(self.taro, "見積.txt")
         self.taro.open("reports/start")
         self.taro.press("Begin")
         self.taro.type({self.taro.name_of("内容"): "押しました。"}, Subject="Enterの報告")

@@ -134,8 +134,8 @@ TEST_F(ReadingMail, OlderMailHoldsItsSourceInTheStore) {
 TEST_F(ReadingMail, AnAnswerBeginsWithWhatTheMailTells) {
   const uint32_t id = Store(MakeMail(
       "RE:x", 0,
-      "From: Ken <ken@example.jp>\r\nTo: taro@example.jp,\r\n =?UTF-8?B?5bGx55SwLCDoirE=?= "
-      "<hana@example.jp>\r\nCc: jiro@example.jp\r\n",
+      "From: Ken <ken@example.jp>\r\nTo: Taro@Example.jp,\r\n =?UTF-8?B?5bGx55SwLCDoirE=?= "
+      "<hana@example.jp>\r\nCc: Group: jiro@example.jp, KEN@example.jp, Jiro@example.jp;\r\n",
       "one\r\ntwo\r\n"));
   EXPECT_EQ(ErrorIn([&] { Text(GetMail(id), "ReplyCc"); }), 501);
   Do([] { AddAccount(1, 1); });

@@ -23,7 +23,6 @@ namespace {
 
 // From this scheme on, a mail holds its text.
 constexpr int32_t kSchemeWithText = 3;
-constexpr char kReplyTo[] = "ReplyTo";
 
 // A stored object has a greatest size, and a stranger must not be able to pass it.
 constexpr size_t kLongestField = size_t{256} << 10;

@@ -99,10 +99,18 @@ HString ToRecipients(const HString& decoded_field) {
 HString ListReplyCc(HObject& mail) {
   const HString raw = Unfold(JoinLists(mail, kToRaw, kCcRaw));
   const HString list = raw.IsEmpty() ? JoinLists(mail, kTo, kCc) : raw;
-  const HString own_address = GetOwnAddress(mail);
+  // Nobody gets two, and one's own answer comes to nobody but the others.
+  std::vector<HString> known = {GetOwnAddress(mail)};
+  for (const MailAddressEntry& entry :
+       ParseMailAddressList(mail.GetProperty(kReplyTo).GetString())) {
+    known.push_back(entry.GetAddress());
+  }
   HString copies;
   for (const MailAddressEntry& entry : ParseMailAddressList(list)) {
-    if (entry.GetAddress() == own_address) continue;
+    const HString address = entry.GetAddress();
+    const auto is_same = [&](const HString& other) { return other.CompareNoCase(address) == 0; };
+    if (std::ranges::any_of(known, is_same)) continue;
+    known.push_back(address);
     AppendToList(copies, raw.IsEmpty() ? entry.GetText() : DecodeEntry(entry.GetText()));
   }
   return copies;

@@ -10,6 +10,8 @@ namespace mail {
 // The fields "To" and "Cc" as they came. A decoded name may hold commas that part no addresses.
 inline constexpr char kToRaw[] = "ToRaw";
 inline constexpr char kCcRaw[] = "CcRaw";
+// Whom an answer goes to.
+inline constexpr char kReplyTo[] = "ReplyTo";
 
 // The subject behind "Re: " or "Fwd: ", unless it begins so already.
 HString GetReplySubject(HObject& mail);
@@ -20,8 +22,8 @@ HString GetForwardSubject(HObject& mail);
 // Others are not, because recipients see the marks around a Japanese name.
 HString ToRecipients(const HString& decoded_field);
 
-// Who gets a copy of a reply to all: everybody in "To" and "Cc" but the account that received the
-// mail. kErrorObjectMissing when the logged-in user has no account at all.
+// Who gets a copy of a reply to all: everybody in "To" and "Cc", once, but the account that received
+// the mail and whom the reply itself goes to. kErrorObjectMissing when the logged-in user has no account at all.
 HString ListReplyCc(HObject& mail);
 
 }  // namespace mail
