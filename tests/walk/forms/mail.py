@@ -25,6 +25,10 @@ def send_forms(phone):
     assert "保存しました" in phone.submit("Keep").text
     assert "jiro@aoba.example" in str(phone.follow("書きかけのメール").forms)
     assert "破棄しました" in phone.submit("Discard").text
+    phone.follow("メールを書く")
+    assert "まだ送信していません" in phone.submit("Send", To="hanako@aoba.example", Recent=Label("鈴木")).text
+    assert "jiro@aoba.example" in str(phone.page.forms)
+    phone.open("mail/top")
 
     phone.follow("フォルダを追加")
     assert "追加しました" in phone.submit("Save", Name="【秘】一時保管").text
