@@ -166,6 +166,12 @@ class JobsTest(unittest.TestCase):
             '% set Wish = Calendar.Users[Job.User("taro")]\n{{ Wish.MemoForward }}{{ Wish.NotifyForward }} '
             '{{ Config.Mail.SendLimit }} {{ Config.Mail.ReceiveLimit }} {{ Config.MailConfig.AvailableRedizarForward }}'), "01 0 20 1")
 
+    def test_notices_are_switched_off_while_the_mail_server_is_down(self):
+        self.run_job('% set Config.MailConfig.SMTP = "127.0.0.1"\n% set Config.MailConfig.SMTPPort = 1\n')
+        self.assertEqual(self.manage("system_mail", "PhoneMemos=0"), "")
+        self.assertIn("Error", self.manage("system_mail", "PhoneMemos=1", "SMTPAuth=0"))
+        self.assertEqual(self.run_job("{{ Config.MailConfig.AvailableRedizarForward }}"), "0")
+
     def test_a_table_is_entered_again_with_new_rows(self):
         server = self.add_mail_account()
         table = "taro,taro@aoba.example,taro,secret\n"

@@ -22,6 +22,8 @@ void SetUpInstallation() {
     settings.SetPropertyLong(setting, 1);
   }
   settings.SetPropertyLong(schedule::kTimeUnit, 30);
+  // What is attached to an event, such as its minutes, goes with it.
+  settings.SetPropertyLong(schedule::kSaveMonths, 0);
 }
 
 // An installation may have the new menu already, although its scheme is an older one.

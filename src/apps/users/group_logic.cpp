@@ -87,7 +87,11 @@ void SetGroupProfile(HTarget& group, const GroupProfile& profile) {
 
 void SetGroupUsers(uint32_t group_id, std::span<const uint32_t> user_ids) {
   HTarget& group = users::GetGroup(group_id);
-  users::GetMembersOf(group).RemoveAll();
+  HCollection& members = users::GetMembersOf(group);
+  for (HTarget* member : ListMembers<HTarget>(&members)) {
+    if (!HasId(user_ids, member->GetOID())) users::Leave(*member, group);
+  }
+  members.RemoveAll();
   for (const uint32_t user_id : user_ids) users::Join(users::GetUser(user_id), group);
 }
 

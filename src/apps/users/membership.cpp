@@ -45,4 +45,10 @@ void Join(HTarget& user, HTarget& group) {
   if (!groups.Contains(&group) && !groups.Add(&group)) throw HServerException(kErrorInternal);
 }
 
+bool Leave(HTarget& user, HTarget& group) {
+  if (!GetGroupsOf(user).Remove(&group)) return false;
+  if (user.GetRelation(kTopGroup) == &group) user.RemoveRelation(kTopGroup);
+  return true;
+}
+
 }  // namespace users

@@ -67,8 +67,8 @@ bool SetPassword(HTarget& user, const UserProfile& profile) {
 }
 
 void LinkTopGroup(HTarget& user, HTarget& group) {
-  GetOrCreateRelation(&group, "Tops", kOneToMany, "Group", HRelationList::kClassName);
-  if (!user.CreateRelation("Group", &group, "Tops", kMemberOfList)) {
+  GetOrCreateRelation(&group, "Tops", kOneToMany, users::kTopGroup, HRelationList::kClassName);
+  if (!user.CreateRelation(users::kTopGroup, &group, "Tops", kMemberOfList)) {
     throw HServerException(kErrorInternal);
   }
 }
@@ -198,27 +198,27 @@ void SetUserImage(HTarget& user, HFileItem* picture, bool remove) {
 }
 
 void SetUserGroups(HTarget& user, std::span<const uint32_t> group_ids) {
-  HCollection& memberships = users::GetGroupsOf(user);
   for (HListWalk groups(AsCollection(GetGroupsObject())); HObject* group = groups.Next();) {
     if (std::ranges::find(group_ids, group->GetOID()) != group_ids.end()) {
       users::Join(user, *AsTarget(group));
     } else {
-      memberships.Remove(group);
+      users::Leave(user, *AsTarget(group));
     }
   }
 }
 
 uint32_t SetUserTopGroup(HTarget& user, uint32_t group_id) {
-  const HObject* present = user.GetRelation("Group");
+  const HObject* present = user.GetRelation(users::kTopGroup);
   if (present && present->GetOID() == group_id) return group_id;
-  user.RemoveRelation("Group");
+  user.RemoveRelation(users::kTopGroup);
   if (group_id == 0) return 0;
   if (HTarget* group = users::FindGroup(group_id)) {
     LinkTopGroup(user, *group);
     return group_id;
   }
   HObject* own = GetCollectionOf(user.GetObject("MyGroups"), group_id, HInterfaceKind::kTarget);
-  if (!user.CreateRelation("Group", own, "Top", kOneToOne)) throw HServerException(kErrorInternal);
+  if (!user.CreateRelation(users::kTopGroup, own, "Top", kOneToOne))
+    throw HServerException(kErrorInternal);
   return group_id;
 }
 

@@ -181,8 +181,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // user, group
     {"Leave",
      [](const HArgs& arguments) {
-       HCollection& groups = users::GetGroupsOf(users::GetUser(ReadId(arguments[0])));
-       return RequireRemoved(groups.RemoveByOID(ReadId(arguments[1])));
+       HTarget& user = users::GetUser(ReadId(arguments[0]));
+       return RequireRemoved(users::Leave(user, users::GetGroup(ReadId(arguments[1]))));
      }},
     // user, groups: exactly these
     {"SetGroups",

@@ -178,6 +178,17 @@ TEST_P(Messages, WhoIsAddedAgainAndDroppedBeforeADeliveryStillGetsTheLastCopy) {
   EXPECT_EQ(Read(address, "Creator"), "(no object)");
 }
 
+TEST_P(Messages, WhoHasLeftTheCompanyKeepsNoMessage) {
+  const MessageAddress address = Send("taro", {hanako, jiro}, "");
+  for (const char* user : {"hanako", "taro"}) Deliver(user);
+  site.Post("", [&] { AsCollection(GetUsersObject())->RemoveByOID(jiro); });
+  for (const char* user : {"hanako", "taro"}) {
+    EXPECT_NE(Read(address, "Creator"), "(no object)");
+    site.Post(user, [&] { RemoveFolderElement(CopyOf(address).GetOID()); });
+  }
+  EXPECT_EQ(Read(address, "Creator"), "(no object)");
+}
+
 TEST_P(Messages, AddingReceiversLeavesThoseAloneWhoHaveDeletedTheMessage) {
   const MessageAddress address = Send("taro", {hanako, jiro}, "EditableByReceivers=1");
   for (const char* user : {"taro", "jiro", "hanako"}) Deliver(user);

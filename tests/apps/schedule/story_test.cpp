@@ -478,6 +478,23 @@ TEST_F(Story, ACommentOnAPastEventIsAnnouncedAndReadNoticesAreUsedAgain) {
       1);
 }
 
+TEST_F(Story, ANoticeOfAPastEventThatNobodyReadsGoesAfterAYear) {
+  const auto count = [&] { return News("hanako").size(); };
+  Enter("taro", "talk", At(May(2)), {{hanako}});
+  Enter("taro", "anniversary", At({2030, 5, 1}), {{hanako}});
+  EXPECT_EQ(count(), 2u);
+  constexpr int32_t kDay = 24 * 60 * 60;
+  site.PassTime(364 * kDay);
+  Enter("taro", "next", At(DaysLater(May(1), 364)), {{hanako}});
+  EXPECT_EQ(count(), 3u);
+  site.PassTime(2 * kDay);
+  Enter("taro", "last", At(DaysLater(May(1), 366)), {{hanako}});
+  // The start page looks at both kinds before it lists them.
+  Act("hanako", [] { CheckNotificationsOfStore("Calendar"); });
+  EXPECT_THAT(News("hanako"),
+              UnorderedElementsAre(HasSubstr("anniversary"), HasSubstr("next"), HasSubstr("last")));
+}
+
 TEST_F(Story, TheHistoryNamesTheTimeOfTodaysEventsAndTheDayOfOthers) {
   const std::pair<EventTimes, const char*> cases[] = {
       {At(May(1), {9, 5}), "9:05 talk"},
@@ -565,6 +582,7 @@ TEST_F(Story, NoFileOrThreadOutlivesItsEvent) {
   EXPECT_EQ(CountThreads(), 1);
 
   Comment("taro", May(2), Propose({{taro}}), "when?");
+  site.Post("taro", [] { Set(kSaveMonths, 12); });
   for (const int32_t day : {1, 2}) {
     site.SetTime({2025, 6, day, 9, 0});
     Enter("taro", "a year later", At({2025, 6, day}), {{taro}});

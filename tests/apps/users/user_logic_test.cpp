@@ -157,6 +157,28 @@ TEST_F(UserAdministration, TheTopGroupIsAnyGroupOrOneOfHisOwn) {
   });
 }
 
+TEST_F(UserAdministration, WhoLeavesAGroupDoesNotSeeItFirstAnyMore) {
+  const std::function<void()> departures[] = {
+      [this] { EXPECT_TRUE(users::Leave(users::GetUser(taro), users::GetGroup(sales))); },
+      [this] { SetUserGroups(users::GetUser(taro), Ids{board}); },
+      [this] { SetGroupUsers(sales, Ids{jiro}); }};
+  for (const auto& leave : departures) {
+    site.Post("", [&] {
+      SetUserGroupsAndTop(taro, sales, Ids{sales, board});
+      SetUserGroups(users::GetUser(taro), Ids{sales});
+      SetGroupUsers(sales, Ids{taro});
+      EXPECT_EQ(users::GetUser(taro).GetRelation(users::kTopGroup), &users::GetGroup(sales));
+      leave();
+      EXPECT_EQ(users::GetUser(taro).GetRelation(users::kTopGroup), nullptr);
+      EXPECT_FALSE(users::Leave(users::GetUser(taro), users::GetGroup(sales)));
+      // One that he has only chosen to see stays.
+      SetUserTopGroup(users::GetUser(taro), sales);
+      SetUserGroups(users::GetUser(taro), Ids{board});
+      EXPECT_TRUE(users::GetUser(taro).GetRelation(users::kTopGroup));
+    });
+  }
+}
+
 TEST_F(UserAdministration, GroupsStandForTheirMembersUntilTheyAreDeleted) {
   site.Post("", [this] {
     SetGroupUsers(board, Ids{jiro, hanako});

@@ -59,7 +59,9 @@ bool AllParticipantsRemoved(HObject& message) {
   RequireReceivers(message, kErrorObjectMissing);
   const std::vector<uint32_t> ids = ListIds(message.GetObject(key::kRemovedIds));
   const std::unordered_set<uint32_t> removed(ids.begin(), ids.end());
-  const auto has_removed = [&removed](uint32_t id) { return removed.contains(id); };
+  const auto has_removed = [&removed](uint32_t id) {
+    return removed.contains(id) || !FindUser(id);
+  };
   return has_removed(GetId(message, key::kCreatorId)) &&
          std::ranges::all_of(ListIds(message.GetObject(key::kReceiverIds)), has_removed) &&
          std::ranges::all_of(ListIds(message.GetObject(key::kDroppedIds)), has_removed);

@@ -253,7 +253,8 @@ void PruneNotifyEntries(HCollection& notices, HCollection& spare) {
   const HDate today = GetToday();
   Recycle(notices, spare, [&](HObject& notice) {
     return notice.GetProperty(kNoticeDay).GetDate() < today &&
-           HasReadEventSince(GetEventId(notice), notice.GetProperty(kChangeTime));
+           (IsOutOfDate(notice) ||
+            HasReadEventSince(GetEventId(notice), notice.GetProperty(kChangeTime)));
   });
 }
 

@@ -53,7 +53,7 @@ bool HasUnreadNews(uint32_t event_id);
 
 // A spare notice, or else a new one of the owning list.
 HObject& TakeFollowNoticeEntry(HObject& items, HCollection& spare);
-// Frees the notices of past days that the user has read.
+// Frees the notices of past days that the user has read, or that are out of date.
 void PruneNotifyEntries(HCollection& notices, HCollection& spare);
 
 // Fills in the handlers below, which pass over an alert without a day or an event.

@@ -74,6 +74,7 @@ HNoticeHistory* AddMemo(HNoticeHistoryList& list, uint32_t memo_id) {
 }  // namespace
 
 bool IsScheduleNotificationValid(HObject& notification) {
+  if (IsOutOfDate(notification)) return false;
   if (HasType(notification, kDeleteType)) return true;
   const uint32_t event_id = GetId(notification, kNoticeEventId);
   HCalendarEvent* event = CalendarLogic::FindStoredEvent(event_id);

@@ -5,8 +5,8 @@
 // What notifications and the two histories need to know of events and phone memos;
 // apps/notify/application_table.h tells when each is called.
 
-// A notification of a deletion always holds. Any other holds while the user may see the event, its
-// follow is there, and he has not opened the event since.
+// None holds that is out of date. Otherwise one of a deletion does, and any other while the user
+// may see the event, its follow is there, and he has not opened the event since.
 bool IsScheduleNotificationValid(HObject& notification);
 // While the memo is there and unread.
 bool IsPhoneMemoNotificationValid(HObject& notification);

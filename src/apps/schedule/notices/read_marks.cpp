@@ -160,6 +160,12 @@ bool HasReadEventSince(uint32_t event_id, const HValue& time) {
   return notify::IsReadSince(CalendarLogic::GetEventReadTime(event_id), time);
 }
 
+bool IsOutOfDate(HObject& notice) {
+  constexpr int64_t kYear = 365 * 24 * 60 * 60;
+  return notice.GetProperty(kNoticeDay).GetDate() < GetToday() &&
+         notify::GetAge(notice, "MTime") >= kYear;
+}
+
 void SetFirstDate(const HDate& day) { HCGIArgs::GetInstance().SetValue("FirstDate", day); }
 
 std::optional<ScheduledEvent> FindEventFrom(const HDate& day, uint32_t event_id) {

@@ -67,6 +67,8 @@ HCollection& GetNotices(HObject& user_object);
 HValue GetNoticeReadTime(uint32_t notice_id);
 // Whether he has opened the event at that time or later.
 bool HasReadEventSince(uint32_t event_id, const HValue& time);
+// Whether a notice tells of a past day, and of a change a year ago: that is news to nobody.
+bool IsOutOfDate(HObject& notice);
 
 void SetFirstDate(const HDate& day);
 // The event on that day or on the first of the next 61 that it has.
