@@ -512,6 +512,11 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
      [](const HArgs& arguments) {
        return HValue(HMultiPart::GetInstance().Find(arguments[0].GetString().View()) != nullptr);
      }},
+    {"EmptyUpload",
+     [](const HArgs& arguments) {
+       const HFileItem* upload = HMultiPart::GetInstance().Find(arguments[0].GetString().View());
+       return upload && upload->GetSize() == 0 ? HValue(upload->GetFileName()) : HValue();
+     }},
     {"WriteSentForm", WriteSentForm},
     {"LongTexts", JoinLongTexts},
     {"Watch", WatchMembers},

@@ -25,6 +25,7 @@
 //   LongTitle()                    the name under which it carries a title of over 1,000 characters
 //   LongText()                     the same for any text of over 200,000
 //   HasUpload(name)                whether the request has brought a file in that field
+//   EmptyUpload(name)              the name of that file, if there is nothing in it
 //   HasLostFiles()                 whether the request has brought files, of which none was kept
 //   IsWhole()                      whether the request's form had come to the phone with its end
 //   WriteSentForm()                writes hidden fields that send this request's form again

@@ -163,6 +163,23 @@ class MailTest(BrowserTest):
         self.assertIn("座席表.txt", taro.page.text)
         taro.submit("Discard")
 
+    def test_a_file_without_contents_is_refused_by_name(self):
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open("mail/write")
+        for button in "Attach", "Send":
+            page = taro.submit(button, To="yuko@aoba.example", Subject="空の添付", File=("メモ.txt", b""))
+            self.assertIn("「メモ.txt」は空のファイルのため、メールに添付できません。", page.text)
+            self.assertIn(("Subject", "空の添付"), page.forms[-1].fields)
+        self.assertIn("送信しました", taro.submit("Send").text)
+
+        taro.open("files/index")
+        for link in "共有フォルダ", "社内資料", "座席表":
+            taro.follow(link)
+        file = taro.page.request.query.rpartition("=")[2]
+        self.site.run_job(f"% set Cabinet.Files[{file}].Size = 0\n")
+        taro.follow("メールに添付する")
+        self.assertIn("「座席表.txt」は空のファイルのため、", taro.submit("Send", To="yuko@aoba.example").text)
+
     def forward_event(self, title):
         """Taro sends one of his events to yuko. Answers the fields of the form in which she enters it."""
         taro = sites.Phone(self.site).log_in("taro")
