@@ -310,6 +310,8 @@ class JobsTest(unittest.TestCase):
         taro.open("board/list")
         taro.follow("歓送会")
         entry = taro.page.request.arguments()["BID"]
+        jiro.open("projects/edit")
+        jiro.submit("Save", Name="新製品")
 
         self.assertEqual(self.manage("delete_person", "Account=jiro").split("\n")[:-1],
                          ["申請\t1\t休暇届　山田 太郎", f"申請書\t{form}\t休暇届"])
@@ -322,6 +324,13 @@ class JobsTest(unittest.TestCase):
         taro.follow("経路を変更")
         taro.follow("鈴木 次郎")
         self.assertIn("自分の申請", taro.submit("Save", NewUser=sites.Label("山田")).text)
+
+        taro.open("projects/index")
+        taro.follow("新製品")
+        self.assertIn("（鈴木 次郎）は", taro.follow("設定を変更").text)
+        self.assertIn("リーダーを選んでください。", taro.submit("Save").text)
+        taro.submit("Save", UID=sites.Label("山田"))
+        self.assertIn("リーダー 山田 太郎", taro.page.text)
 
         self.assertEqual(self.manage("delete_entry", f"Entry={entry}"), "")
         self.assertNotIn("歓送会", taro.open("board/list").text)

@@ -89,13 +89,16 @@ HValue AddUser(const HArgs& arguments) {
 HValue RenameInDatabases(uint32_t id, const HString& old_name) {
   const HString new_name = users::GetUser(id).GetProperty("Name").GetString();
   if (new_name == old_name) return HValue();
+  const auto keep = [&old_name](const HString& reason) {
+    return HString::Formatted("%s, so databases go on saying \"%s\"", reason, old_name);
+  };
   for (const HString& name : {old_name, new_name}) {
-    if (!FindCollectionItemByName(AsCollection(GetUsersObject()), name, "Name", id)) continue;
-    return HString::Formatted("somebody else is called \"%s\": databases go on saying \"%s\"", name,
-                              old_name);
+    if (FindCollectionItemByName(AsCollection(GetUsersObject()), name, "Name", id)) {
+      return keep(HString::Formatted("somebody else is called \"%s\"", name));
+    }
   }
-  dbapp::RenameUserInLibraries(id, old_name, new_name);
-  return HValue();
+  const bool is_renamed = dbapp::RenameUserInLibraries(id, old_name, new_name);
+  return is_renamed ? HValue() : keep("more than 100 databases name him");
 }
 
 HValue ChangeUser(const HArgs& arguments) {

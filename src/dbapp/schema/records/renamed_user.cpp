@@ -19,6 +19,9 @@ using namespace dbapp;
 
 namespace {
 
+// Of the files that SQLite attaches to the transaction, the other stores of the request need some.
+constexpr size_t kMostLibraries = 100;
+
 struct Renaming {
   uint32_t user;
   const HString& old_name;
@@ -136,9 +139,10 @@ void RenameInRecord(HTarget& root, HDBRecord& record, const Renaming& renaming) 
 
 }  // namespace
 
-void dbapp::RenameUserInLibraries(uint32_t user, const HString& old_name, const HString& new_name) {
+bool dbapp::RenameUserInLibraries(uint32_t user, const HString& old_name, const HString& new_name) {
   const Renaming renaming{user, old_name, new_name};
   const std::vector<uint32_t> libraries = ListLibrariesNaming(renaming);
+  if (libraries.size() > kMostLibraries) return false;
   // All open before the first is saved: a store that joins the transaction later starts the page
   // again.
   for (const uint32_t library : libraries) GetLibraryRoot(library);
@@ -150,4 +154,5 @@ void dbapp::RenameUserInLibraries(uint32_t user, const HString& old_name, const 
       RenameInRecord(root, record, renaming);
     });
   }
+  return true;
 }
