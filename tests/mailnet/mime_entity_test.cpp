@@ -66,6 +66,8 @@ TEST(MimeEntity, FindsFieldsByTheirWholeName) {
   CMIMEEntity mail = Load(
       "Reply-To: a\r\nto: b\r\n\tc\r\nReceived: 1\r\nTo-Do: x\r\nReceived: 2\r\n\r\nTo: body\r\n");
   EXPECT_EQ(mail.FindHeaderField("To"), "b\r\n\tc");
+  EXPECT_EQ(Load("Subject:\r\n on the next line\r\n\r\n").GetHeader("Subject"),
+            HString("on the next line"));
   EXPECT_EQ(mail.GetHeader("To:"), HString("b c"));
   EXPECT_FALSE(mail.GetHeader("Body"));
   size_t position = 0;
@@ -114,12 +116,15 @@ TEST(MimeEntity, DecodesBodiesThatAreNotWhatTheySay) {
       {"no charset",
        "A: b\r\n\r\n" + Repeat("\x82\xB1\x82\xF1\x82\xC9\x82\xBF\x82\xCD\x81\x41", 10),
        Repeat("こんにちは、", 10), false},
-      {"unknown charset", "Content-Type: text/plain; charset=x-none\r\n\r\nabc\r\n", "abc", true},
-      {"wrong charset",
-       "Content-Type: text/plain; charset=\"iso-2022-jp\"\r\n\r\nabc\xFF"
-       "def\r\n",
-       "abc\xEF\xBF\xBD"
-       "def",
+      {"unknown charset", "Content-Type: text/plain; charset=x-none\r\n\r\nあいう\r\n", "あいう",
+       false},
+      {"UTF-8 as ASCII", "Content-Type: text/plain; charset=us-ascii\r\n\r\na あ\r\n", "a あ",
+       false},
+      {"JIS as ASCII", "Content-Type: text/plain; charset=ASCII\r\n\r\na \x1B$B$\"\x1B(B\r\n",
+       "a あ", false},
+      {"UTF-8 as JIS", "Content-Type: text/plain; charset=\"iso-2022-jp\"\r\n\r\nOK, 山\r\n",
+       "OK, 山", false},
+      {"wrong bytes", "Content-Type: text/plain; charset=Shift_JIS\r\n\r\nabc\x82\r\n", "abc",
        true},
       {"half-width kana", "Content-Type: text/plain; charset=iso-2022-jp\r\n\r\n\x1B(I1\x1B(B\r\n",
        "ｱ", false},
