@@ -12,12 +12,13 @@ struct FileType {
 
 constexpr const char* kApplication = "application";
 
+// Of several extensions for one type, the first is the usual one.
 constexpr Named<FileType> kFileTypes[] = {
     {"txt", {"text", "plain"}},
     {"log", {"text", "plain"}},
     {"csv", {"text", "csv"}},
-    {"htm", {"text", "html"}},
     {"html", {"text", "html"}},
+    {"htm", {"text", "html"}},
     {"css", {"text", "css"}},
     {"xml", {"text", "xml"}},
     {"ics", {"text", "calendar"}},
@@ -79,6 +80,13 @@ void HMIMEFile::SetFileName(const HString& name) {
   main_type_ = type ? type->main_type : kApplication;
   subtype_ = type ? type->subtype : "octet-stream";
   extension_ = type ? extension : HString();
+}
+
+HString FindExtension(std::string_view type) {
+  for (const auto& [extension, known] : kFileTypes) {
+    if (IsSameName(type, std::string(known.main_type) + "/" + known.subtype)) return extension;
+  }
+  return HString();
 }
 
 HValue HMIMEFile::GetProperty(const char* name) {

@@ -30,6 +30,10 @@ class HMIMEFile : public HObject {
   HString extension_;
 };
 
+// The usual extension of files of that type, such as "jpg" for "image/jpeg"; empty for an unknown
+// one.
+HString FindExtension(std::string_view type);
+
 // The head line that makes a browser show or save a file under its name. Names beyond ASCII are
 // written twice, for browsers of today and for phones.
 HString MakeContentDisposition(const char* disposition, const HString& file_name);

@@ -2,6 +2,7 @@
 
 #include "foundation/error_codes.h"
 #include "foundation/files/file.h"
+#include "foundation/text/charset.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/stores/database.h"
 #include "server/arguments.h"
@@ -12,6 +13,14 @@
 #include "system/personal_logic.h"
 
 namespace mail {
+
+HString MakeStorable(std::string_view bytes, size_t limit) {
+  std::string kept(bytes.substr(0, limit));
+  std::erase(kept, '\0');
+  HString text = kept;
+  EnsureUtf8(text);
+  return text;
+}
 
 HString GetStoredPath(uint32_t id) {
   HString path;

@@ -48,15 +48,17 @@ inline constexpr char kHtmlDataPath[] = "HtmlDataPath";
 inline constexpr char kCharset[] = "CharSet";
 inline constexpr char kConvertFailure[] = "ConvertFailure";
 inline constexpr char kContentParts[] = "ContentParts";
+// Whether it brings files, as a number; mail of older releases does not tell.
+inline constexpr char kBringsFiles[] = "FileAttached";
 
 // What only the system notes on an element. No field of a mail's head is stored under one of these
 // names: it would speak for the sender. A new key of the system's own belongs here too.
 inline constexpr std::string_view kSystemKeys[] = {
-    kElementType, kCTime,        kMTime,          kRTime,      "DTime",   kTimeStamp,
-    kRead,        kAccountId,    kData,           kHtmlData,   kFiles,    kIconType,
-    kScheme,      kDataPath,     kHtmlDataPath,   kCharset,    "Prefix",  "Key",
-    "Source",     kContentParts, kConvertFailure, "Folder",    "WFolder", "SFolder",
-    "FFolder",    "DFolder",     "Flag",          "Histories", "FID",     "MessageId",
+    kElementType,  kCTime,      kMTime,       kRTime,    "DTime",   kTimeStamp,    kRead,
+    kAccountId,    kData,       kHtmlData,    kFiles,    kIconType, kScheme,       kDataPath,
+    kHtmlDataPath, kCharset,    "Prefix",     "Key",     "Source",  kContentParts, kConvertFailure,
+    "Folder",      "WFolder",   "SFolder",    "FFolder", "DFolder", "Flag",        "Histories",
+    "FID",         "MessageId", kBringsFiles,
 };
 
 // Of an entry in a list of files, beside "Size" and "TimeStamp".
@@ -68,6 +70,12 @@ inline constexpr char kOldAccountId[] = "OldMailAccountID";
 
 // The name of a user's own store, and of the folder of its files.
 inline constexpr char kPersonal[] = "Personal";
+
+// A stored object has a greatest size, and a stranger must not be able to pass it.
+inline constexpr size_t kLongestField = size_t{256} << 10;
+inline constexpr size_t kLongestText = size_t{16} << 20;
+// The head of a text from outside, without zero bytes and as valid UTF-8.
+HString MakeStorable(std::string_view bytes, size_t limit);
 
 // Where the bytes of an object of the personal store lie, for the user of this moment.
 HString GetStoredPath(uint32_t id);

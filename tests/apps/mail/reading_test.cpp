@@ -28,6 +28,8 @@ TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
   const std::string plain = TextPart("plain", "plain");
   const std::string html = TextPart("html", "<p>html</p>");
   const std::string both = Multipart("alternative", {plain, html});
+  const std::string photo = "Content-Type: image/jpeg\r\n\r\n\xFF\xD8";
+  const std::string named = "Content-Type: text/plain; name=b.txt\r\n\r\nnamed";
   std::string deep = plain;
   for (int level = 0; level < 12; ++level) deep = Multipart("mixed", {deep});
   const struct {
@@ -47,8 +49,8 @@ TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
        "plain",
        "",
        {".1 b.txt"}},
-      {Multipart("mixed", {plain, plain}), "plainplain", "", {}},
-      {Multipart("mixed", {plain, both}), "plain", "", {".1.0 notitle", ".1.1 notitle"}},
+      {Multipart("mixed", {plain, plain}), "plain\r\nplain", "", {}},
+      {Multipart("mixed", {plain, both}), "plain\r\nplain", "", {}},
       {Multipart("mixed", {plain, "Content-Type: message/rfc822\r\n\r\n" + plain}),
        "plain",
        "",
@@ -58,6 +60,37 @@ TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
        "",
        {".1 c"}},
       {deep, "", "", {".0.0.0.0.0.0.0.0.0.0.0 notitle"}},
+      // Behind a photo, and behind what a mailing list puts in front.
+      {Multipart("mixed", {photo, plain}), "plain", "", {".0 image.jpg"}},
+      {Multipart("mixed", {plain, html, plain}), "plain\r\nhtml\r\nplain", "", {}},
+      {Multipart("mixed", {photo, Multipart("alternative", {plain, Multipart("related", {html})})}),
+       "plain",
+       "<p>html</p>",
+       {".0 image.jpg"}},
+      // A program that writes the HTML around its files.
+      {Multipart("alternative", {plain, Multipart("mixed", {html, photo, html})}),
+       "plain",
+       "<p>html</p>\r\n<p>html</p>",
+       {".1.1 image.jpg"}},
+      // A text that is a file, and one that only has a name because the mail begins with it.
+      {Multipart("mixed", {FilePart("a.txt", "file", "text/plain"), plain}),
+       "plain",
+       "",
+       {".0 a.txt"}},
+      {Multipart("mixed", {plain, named}), "plain", "", {".1 b.txt"}},
+      {Multipart("mixed", {named, plain}), "named\r\nplain", "", {}},
+      {Multipart("mixed", {photo, named}), "named", "", {".0 image.jpg", ".1 b.txt"}},
+      {Multipart("mixed", {"Content-Disposition: attachment\r\n\r\nno type", plain}),
+       "plain",
+       "",
+       {".0 notitle.txt"}},
+      // Unnamed parts that phones open by their names.
+      {Multipart("alternative",
+                 {plain, html, "Content-Type: text/calendar; method=REQUEST\r\n\r\n"}),
+       "plain",
+       "<p>html</p>",
+       {".2 invite.ics"}},
+      {"Content-Type: multipart/mixed; boundary=none\r\n\r\nno delimiter", "no delimiter", "", {}},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.source);
@@ -66,7 +99,81 @@ TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
       EXPECT_EQ(TrimmedView(Text(GetMail(id), "Data")), each.text);
       EXPECT_EQ(Text(GetMail(id), "HtmlData"), each.html);
       EXPECT_EQ(ListAttachments(GetMail(id)), each.attachments);
+      EXPECT_EQ(GetMail(id).GetProperty("IsBareFile"), HValue());
     });
+  }
+}
+
+TEST_F(ReadingMail, APlainTextThatSaysNothingDoesNotHideTheLetter) {
+  std::string letter;
+  for (int i = 0; i < 15; ++i) letter += "ご注文ありがとうございます。";
+  const std::string html = "<p>" + letter + "</p>";
+  const std::string hint = "このメールはHTML形式です。";
+  const std::tuple<std::string, std::string, std::string, std::string> cases[] = {
+      {" \r\n\u3000\u00A0\u200B\uFEFF\r\n", html, letter, html},
+      {hint, html, letter, html},
+      {hint, "<p>HTML</p>", hint, "<p>HTML</p>"},
+      {letter, "<img src='cid:logo'>", letter, ""},  // a forward quotes HTML, where there is any
+      {" ", "<a href='https://a.example/'><img></a>", "https://a.example/",
+       "<a href='https://a.example/'><img></a>"}};
+  for (const auto& [plain, rich, text, quoted] : cases) {
+    const uint32_t id =
+        Store(Multipart("alternative", {TextPart("plain", plain), TextPart("html", rich)}));
+    EXPECT_EQ(Do([&] { return std::string(TrimmedView(GetMail(id).PeekText())); }), text);
+    EXPECT_EQ(TrimmedView(Read(id, "Data")), text);
+    EXPECT_EQ(Read(id, "HtmlData"), quoted);
+  }
+}
+
+TEST_F(ReadingMail, AMailThatIsNothingButATextFileShowsItAndKeepsIt) {
+  const uint32_t id = Store("Subject: x\r\n" + FilePart("a.txt", "file", "text/plain"));
+  EXPECT_EQ(Read(id, "Data"), "file");
+  EXPECT_EQ(Read(id, "IsBareFile") + Read(id, "FileAttached"), "11");
+  Do([&] { EXPECT_EQ(CollectForwardFiles(id, false)->GetCount(), 1); });
+}
+
+TEST_F(ReadingMail, ListsTellOfFilesWhereThePageShowsAny) {
+  const std::string plain = TextPart("plain", "x");
+  const std::string signature = FilePart("smime.p7s", "1", "application/pkcs7-signature");
+  const std::pair<std::string, bool> cases[] = {
+      {plain, false},
+      {Multipart("alternative", {plain, TextPart("html", "x")}), false},
+      {Multipart("mixed", {plain, plain}), false},
+      {"Content-Type: multipart/mixed; boundary=none\r\n\r\nx", false},
+      {Multipart("mixed", {plain, FilePart("a", "1")}), true},
+      {Multipart("signed", {plain, signature}), true},
+      {FilePart("a.pdf", "%PDF", "application/pdf"), true}};
+  Phone phone(site);
+  phone.LogIn("taro");
+  for (const auto& [source, brings_files] : cases) {
+    const uint32_t id = Store("Subject: x\r\n" + source);
+    const std::string query = "&ETS=" + Read(id, "CTime") + "&EID=" + Id(id);
+    EXPECT_EQ(phone.Get("p=mail/folder").Shows("添付あり"), brings_files) << source;
+    EXPECT_EQ(phone.Get("p=mail/read" + query).Shows("添付ファイル"), brings_files) << source;
+    Do([&] { DeleteElementPermanently(id); });
+  }
+}
+
+TEST_F(ReadingMail, StoredMailIsReadAnewByTheRulesOfToday) {
+  const uint32_t id = Store(Multipart("mixed", {FilePart("a", "1"), TextPart("plain", "letter")}));
+  // As older releases have stored it.
+  Do([&] {
+    HMail& mail = GetMail(id);
+    mail.UpgradeScheme();
+    mail.SetProperty("Data", "");
+    mail.SetProperty("CharSet", "UTF-8");
+    mail.RemoveProperty("FileAttached");
+    GetOrCreateValues(mail, "ContentParts").RemoveAll();
+    EXPECT_THAT(ListAttachments(mail), ElementsAre(".0 a", ".1 notitle.txt"));
+  });
+  EXPECT_EQ(Read(id, "FileAttached"), "1");
+  for (const char* charset : {"-", "UTF-8"}) {
+    Do([&] {
+      GetMail(id).SetProperty("Data", "");
+      GetMail(id).CallMethod("Reload", {charset});
+      EXPECT_THAT(ListAttachments(GetMail(id)), ElementsAre(".0 a"));
+    });
+    EXPECT_EQ(Read(id, "Data"), "letter");
   }
 }
 
@@ -98,7 +205,7 @@ TEST_F(ReadingMail, PartsTellWhatTheyAreAndAreFoundByTheirPath) {
       EXPECT_EQ(mail.FindPartByPath(path), nullptr) << path;
     }
     EXPECT_THAT(ListAttachments(mail, {1}), IsEmpty());
-    EXPECT_THAT(ListAttachments(mail, {0, 0}), ElementsAre(".0 notitle", ".1.0 p.jpg"));
+    EXPECT_THAT(ListAttachments(mail, {0, 0}), ElementsAre(".0 notitle.txt", ".1.0 p.jpg"));
   });
 }
 

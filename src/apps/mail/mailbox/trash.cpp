@@ -60,11 +60,11 @@ void DropSentFiles(HTarget& mail) {
 void DropSource(HMail& mail) {
   if (!mail.GetEntity()) return;
   mail.UpgradeScheme();  // the text outlives its source
-  for (HMailPart* part : ListPartsAfterText(mail)) {
+  for (HMailCore* each : mail.ListFiles()) {
     HTarget& file = AddMember(GetOrCreateList(mail, kFiles));
-    file.SetProperty(kFileName, part->LoadFileName());
-    file.SetProperty("Type", part->LoadContentHeaders().main_type);
-    file.SetProperty("SubType", part->LoadContentHeaders().subtype);
+    file.SetProperty(kFileName, each->LoadFileName());
+    file.SetProperty("Type", each->LoadContentHeaders().main_type);
+    file.SetProperty("SubType", each->LoadContentHeaders().subtype);
   }
   Resize(mail, mail.SetPersonalSource(HValue(RequireLoginId()).GetString(), MimeKind::kPlain));
   RemoveStoredBytes(mail.GetOID());

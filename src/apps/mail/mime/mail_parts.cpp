@@ -31,6 +31,21 @@ HMailParts::HMailParts(HMailCore& owner) {
   }
 }
 
+namespace {
+
+void AppendLeaves(std::vector<HMailCore*>& leaves, HMailCore& part, int32_t depth) {
+  if (depth > mail::kDeepestPart || !part.IsContainer()) return leaves.push_back(&part);
+  for (HMailPart& each : part.GetParts()) AppendLeaves(leaves, each, depth + 1);
+}
+
+}  // namespace
+
+std::vector<HMailCore*> mail::ListLeaves(HMailCore& mail) {
+  std::vector<HMailCore*> leaves;
+  AppendLeaves(leaves, mail, 0);
+  return leaves;
+}
+
 HMailPart::HMailPart(HMailCore& parent, CMIMEEntity& entity, const HString& path)
     : parent_(parent), entity_(entity), path_(path) {}
 

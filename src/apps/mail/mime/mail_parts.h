@@ -78,3 +78,11 @@ class HMailParts : public HMailPartTmpList {
  private:
   std::list<HMailPart> owned_;
 };
+
+namespace mail {
+
+// The parts of a mail that have none themselves, in their order; the mail itself when it has no
+// parts. One that lies too deep counts too.
+std::vector<HMailCore*> ListLeaves(HMailCore& mail);
+
+}  // namespace mail

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "apps/mail/mime/mail_parts.h"
 #include "objectdb/model/target.h"
@@ -15,14 +15,6 @@
 class HMail : public HTarget, public HMailCore, public HCollection {
  public:
   static constexpr char kClassName[] = "Mail";
-
-  // What ForEachAttachment calls with each part, until it answers false.
-  using MultiPartFunctor = std::function<bool(HMailPart&)>;
-  struct PartChoice {
-    bool skip_inline = false;
-    // Leaves out the parts that the mail shows as its text.
-    bool exclude_content_parts = true;
-  };
 
   using HCollection::Remove;
   using HTarget::HTarget;
@@ -64,7 +56,13 @@ class HMail : public HTarget, public HMailCore, public HCollection {
 
   // The mail itself for an empty path; null when the path names no part.
   HMailCore* FindPartByPath(std::string_view path);
-  void ForEachAttachment(const MultiPartFunctor& functor, PartChoice choice);
+
+  // What its page lists beside the letter, and what a forward takes along: the mail itself when it
+  // is nothing but a file.
+  std::vector<HMailCore*> ListFiles();
+  bool IsBareFile();
+  // Whether there are any, as it was noted when the mail was stored. It reads no source.
+  bool BringsFiles();
 
  private:
   HString GetSourcePath();
@@ -111,12 +109,5 @@ std::optional<int32_t> ReadDate(CMIMEEntity& header);
 // A field as readable text that any store can hold; empty when it is missing. The position is that
 // of CMIMEEntity::FindHeaderField.
 HString ReadHeaderText(CMIMEEntity& header, const char* name, size_t* position = nullptr);
-
-// Calls the functor with every leaf part below, or the part itself where it has none.
-bool ForEachLeaf(HMailPart& part, const HMail::MultiPartFunctor& functor);
-// Whether the whole mail is one file, without parts or any text to show.
-bool IsBareFile(HMail& mail);
-// The parts that are no text: all but a first one that is plain text or an alternative.
-std::vector<HMailPart*> ListPartsAfterText(HMail& mail);
 
 }  // namespace mail

@@ -5,10 +5,12 @@
 #include "apps/mail/layout.h"
 #include "apps/mail/mailbox/elements.h"
 #include "apps/mail/mailbox/filters.h"
+#include "apps/mail/mime/received_letter.h"
 #include "apps/mail/mime/received_mail.h"
 #include "apps/mailer/errors.h"
 #include "apps/notify/stamps.h"
 #include "foundation/error_codes.h"
+#include "foundation/text/text_checks.h"
 #include "mailnet/pop3_client.h"
 #include "server/named_objects.h"
 #include "server/system.h"
@@ -95,6 +97,16 @@ void StoreExtraField(HMail& mail, CMIMEEntity& header, const HString& name) {
   mail.SetPropertyLong(GetOccurrenceCountKey(name).GetText(), count);
 }
 
+// Only the parts of a multipart have to be looked at.
+CMIMEEntity LoadForFiles(const HString& path, const CMIMEEntity& header) {
+  if (FindNoCaseAscii(header.FindHeaderField("Content-Type").value_or(""), "multipart/") < 0) {
+    return header;
+  }
+  CMIMEEntity whole;
+  whole.Load(ReadFileBytes(path).value_or(""));
+  return whole;
+}
+
 }  // namespace
 
 void SetNotificationReaderMaker(NotificationReaderMaker make) { make_notification_reader = make; }
@@ -164,6 +176,7 @@ ImportResult ImportReceivedMail(const HString& path, std::span<const HString> ex
   StoreHeaderValues(mail, header, time_stamp);
   for (const HString& name : extra_fields) StoreExtraField(mail, header, name);
   mail.SetPropertyDWord(kSize, static_cast<uint32_t>(file.GetLength()));
+  mail.SetPropertyLong(kBringsFiles, BringsFiles(LoadForFiles(path, header)));
   mail.TakeCharsetInfo(header);
   mail.SetCharsetInfo(mail);
   return {ImportResult::kStored, &mail};

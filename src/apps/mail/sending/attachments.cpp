@@ -75,12 +75,10 @@ HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline) {
   if (!mail) return nullptr;
   HVector& ids = GetOrCreateValues(GetPersonalMail(), "ForwardFileIDs");
   ids.RemoveAll();
-  const auto take = [&ids](HMailCore& part) {
-    if (const uint32_t id = SaveUploadFile(part.GetBytes(), part.LoadFileName())) ids.Add(id);
-    return true;
-  };
-  mail->ForEachAttachment(take, {.skip_inline = skip_inline});
-  if (IsBareFile(*mail)) take(*mail);
+  for (HMailCore* file : mail->ListFiles()) {
+    if (skip_inline && file->IsInline()) continue;
+    if (const uint32_t id = SaveUploadFile(file->GetBytes(), file->LoadFileName())) ids.Add(id);
+  }
   return &ids;
 }
 

@@ -54,23 +54,11 @@ std::vector<HString> ChooseRecipients(const ForwardContext& context, HMail& mail
   return lists;
 }
 
-bool IsBody(HMailPart& part, size_t position) {
-  if (position == 0) return part.GetKind() == MimeKind::kPlain;
-  return position == 1 && part.GetKind() == MimeKind::kHtml &&
-         GetText(part, "ParentType") == GetKindName(MimeKind::kAlternative);
-}
-
 std::vector<Attachment> ListAttachments(HMail& mail) {
   std::vector<Attachment> attachments;
-  if (IsBareFile(mail)) attachments.push_back({mail.LoadFileName(), mail.GetBytes()});
-  size_t position = 0;
-  mail.ForEachAttachment(
-      [&](HMailPart& part) {
-        if (!IsBody(part, position++))
-          attachments.push_back({part.LoadFileName(), part.GetBytes()});
-        return true;
-      },
-      {.exclude_content_parts = false});
+  for (HMailCore* file : mail.ListFiles()) {
+    attachments.push_back({file->LoadFileName(), file->GetBytes()});
+  }
   std::erase_if(attachments, [](const Attachment& each) { return each.bytes.empty(); });
   return attachments;
 }

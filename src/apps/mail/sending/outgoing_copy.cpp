@@ -92,17 +92,14 @@ class Builder {
   }
 
   void AttachPartsOf(uint32_t mail_id) {
-    for (HMailPart* top :
-         ListPartsAfterText(RequireClass<HMail>(HMailLogic::GetElement(mail_id)))) {
-      ForEachLeaf(*top, [this](HMailPart& part) {
-        std::string bytes = part.GetBytes();
-        if (bytes.empty()) return true;
-        Count(std::ssize(bytes));
-        const HString name = part.GetOwnName();
-        HMailLogic::SaveSentFile(GetFiles(), bytes, name);
-        message_.AddAttachment(std::move(bytes), part.LoadContentHeaders().mime_type, name);
-        return true;
-      });
+    auto& mail = RequireClass<HMail>(HMailLogic::GetElement(mail_id));
+    for (HMailCore* file : mail.ListFiles()) {
+      std::string bytes = file->GetBytes();
+      if (bytes.empty()) continue;
+      Count(std::ssize(bytes));
+      const HString name = file->GetOwnName();
+      HMailLogic::SaveSentFile(GetFiles(), bytes, name);
+      message_.AddAttachment(std::move(bytes), file->LoadContentHeaders().mime_type, name);
     }
   }
 
