@@ -6,12 +6,12 @@
 #include "apps/notify/notifications/reading.h"
 #include "apps/notify/notifications/simple_replies.h"
 #include "commands/value_vector.h"
+#include "foundation/values/flag.h"
 
 namespace {
 
 HValue Read(const HArgs& arguments) {
-  ReadNotifySpool(arguments[0].GetString());
-  return HValue();
+  return TrueOrEmpty(ReadNotifySpool(arguments[0].GetString()));
 }
 
 HValue GetAlerts(const HArgs& arguments) {

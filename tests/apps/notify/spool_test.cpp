@@ -10,6 +10,7 @@
 #include "foundation/exception.h"
 #include "foundation/logs/log.h"
 #include "foundation/page_state.h"
+#include "platform/clock.h"
 #include "server/arguments.h"
 #include "support/processes.h"
 #include "system/data_system.h"
@@ -185,35 +186,29 @@ TEST_F(Spool, HandsFilesToTheirHandlersInTheOrderOfEventsAndLibraryByLibrary) {
   EXPECT_THAT(ListSpool(), IsEmpty());
 }
 
-TEST_F(Spool, EachReadingTakesAHundredFilesThatTheRequestHasNotHandled) {
+TEST_F(Spool, AReadingThatHasNoTimeForAllTakesTheOldestAndSaysThatThereIsMore) {
   NoteAlerts();
   site.Post("hanako", [&] {
-    for (uint32_t id = 1; id <= 250; ++id)
-      Post(kMessageCreated, MakeAlert("Message", {}, id), taro);
-  });
-  site.Get("taro", [] {
-    ReadNotifySpool();
-    EXPECT_EQ(GetPageState<Texts>().size(), 100u);
-    ReadNotifySpool();
-    const Texts& handled = GetPageState<Texts>();
-    EXPECT_EQ(std::set(handled.begin(), handled.end()).size(), 200u);
-  });
-  EXPECT_EQ(ListSpool().size(), 50u);
-}
-
-TEST_F(Spool, AReadingThatCannotTakeAllTakesTheOldest) {
-  site.Post("hanako", [&] {
-    for (int32_t id = 1; id <= 150; ++id) {
+    for (int32_t id = 1; id <= 250; ++id) {
       HInternalAlertData alert = MakeAlert("Message", {}, id);
       alert.modification_time -= id;
       Post(kMessageCreated, alert, taro);
     }
   });
+  notify::GetRow(Application::kMessage).spool.create = [](const HInternalAlertData& alert,
+                                                          HProperties& properties) {
+    if (alert.GetItemID() == 250) platform::Sleep(1100);
+    return Note<'c'>(alert, properties);
+  };
   site.Get("taro", [] {
-    const std::vector<SpoolFile> files = ScanNotifySpool();
-    ASSERT_EQ(files.size(), 100u);
-    for (uint32_t i = 0; i < 100; ++i) EXPECT_EQ(files[i].alert.GetItemID(), 150 - i);
+    EXPECT_TRUE(ReadNotifySpool());
+    const Texts& handled = GetPageState<Texts>();
+    ASSERT_EQ(handled.size(), 100u);
+    for (size_t i = 0; i < 100; ++i) EXPECT_EQ(handled[i], "c " + std::to_string(250 - i));
+    EXPECT_FALSE(ReadNotifySpool());
+    EXPECT_EQ(std::set(handled.begin(), handled.end()).size(), 250u);
   });
+  EXPECT_THAT(ListSpool(), IsEmpty());
 }
 
 TEST_F(Spool, RemovesInvalidFilesUnreadAndLeavesThoseOfOthersAlone) {

@@ -29,7 +29,10 @@ using notify::SpoolHandlers;
 using Action = notify::SpoolHandler SpoolHandlers::*;
 using enum AlertEvent;
 
-constexpr size_t kFilesPerRead = 100;
+// Who comes back after a long time has thousands. A page takes in what it can in a second, but at
+// least so many.
+constexpr int64_t kNanosecondsPerRead = 1'000'000'000;
+constexpr size_t kLeastFilesPerRead = 100;
 // After an alert could not be handled. What it needs may only be away.
 constexpr int32_t kRetrySeconds = 3600;
 
@@ -130,7 +133,7 @@ bool IsChosen(const HString& wanted, const Named<Application>& application) {
   return wanted.IsEmpty() || IsSameName(wanted, application.name);
 }
 
-// Reads the files of one listing of the user's folder, until there are enough.
+// Reads the files of one listing of the user's folder.
 class SpoolScan {
  public:
   SpoolScan(const std::string& directory, uint32_t user_id) : user_id_(user_id) {
@@ -177,17 +180,16 @@ class SpoolScan {
 
   void TakeEvents(Application application, std::optional<uint32_t> library) {
     for (const EventRow& row : kEvents) {
-      if (row.application != application || files_.size() == kFilesPerRead) continue;
+      if (row.application != application) continue;
       const auto first = static_cast<ptrdiff_t>(files_.size());
       for (const platform::DirectoryEntry& entry : entries_) {
         if (!IsFileOf(entry, row)) continue;
         if (!library || GetSpoolFileItemID(entry.name) == *library) Take(entry, row.event);
       }
       // Lists that grow at their end then stand in the order in which things happened, also when
-      // it takes several readings: so all files of the code are sorted before any is left.
+      // it takes several readings.
       std::ranges::stable_sort(files_.begin() + first, files_.end(), {},
                                [](const SpoolFile& file) { return file.alert.modification_time; });
-      if (files_.size() > kFilesPerRead) files_.erase(files_.begin() + kFilesPerRead, files_.end());
     }
   }
 
@@ -278,18 +280,20 @@ bool WriteExternalNotifyDeleteSpool(const HString& unique_id, const HString& app
 
 // "Personal" opens before the folder is listed: its lock keeps the user's second phone from
 // committing an older state of a file after this request has committed a newer one.
-void ReadNotifySpool(const HString& application) {
+bool ReadNotifySpool(const HString& application) {
   HQXDataSystem& system = HQXDataSystem::GetInstance();
   if (system.GetLoginUserId() == 0) throw HServerException(kErrorNobodyLoggedIn);
-  if (!system.TryToWriteStore("Personal")) return;
-  if (!ReadIfThere("alerts", [] { HPersonalLogic::GetPersonalRoot(); })) return;
+  if (!system.TryToWriteStore("Personal")) return false;
+  if (!ReadIfThere("alerts", [] { HPersonalLogic::GetPersonalRoot(); })) return false;
   const std::vector<SpoolFile> files = ScanNotifySpool(application);
-  if (files.empty()) return;
-  ProcessNotifySpoolFiles(files);
+  if (files.empty()) return false;
+  const bool are_done =
+      ProcessNotifySpoolFiles(files, platform::MonotonicNanoseconds() + kNanosecondsPerRead);
   for (const auto& each : kApplications) {
     const auto finish = notify::GetRow(each.value).spool.finish;
     if (finish && IsChosen(application, each)) finish();
   }
+  return !are_done;
 }
 
 bool IsSpoolApplication(const HString& name) { return FindNamed(kApplications, name.View()); }
@@ -309,9 +313,11 @@ std::vector<SpoolFile> ScanNotifySpool(const HString& application) {
   return scan.Finish();
 }
 
-void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
+bool ProcessNotifySpoolFiles(std::span<const SpoolFile> files, int64_t deadline) {
   std::unordered_set<std::string> failed_items;
+  size_t count = 0;
   for (const SpoolFile& file : files) {
+    if (count++ >= kLeastFilesPerRead && platform::MonotonicNanoseconds() > deadline) return false;
     const std::string item = GetItemOf(file.name.View());
     if (failed_items.contains(item)) continue;
     if (!file.alert.IsValid()) {
@@ -326,6 +332,7 @@ void ProcessNotifySpoolFiles(std::span<const SpoolFile> files) {
     handled.Append(file.bytes);
     AddAlertFileToRemove(handled);
   }
+  return true;
 }
 
 uint32_t GetSpoolFileItemID(const HString& file_name) {

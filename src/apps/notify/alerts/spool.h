@@ -50,13 +50,14 @@ bool WriteExternalNotifyAddSpool(const HExternalAddAlertData& alert,
 bool WriteExternalNotifyDeleteSpool(const HString& unique_id, const HString& app_name, int32_t time,
                                     std::span<const uint32_t> users);
 
-// Takes in what waits for the user of this moment: at most 100 files, of all applications or of one
-// ("Message", "Mention", "Calendar", "Library", "SimpleReply"). They are removed after the commit.
-// One that cannot be handled is logged and waits for an hour; the others are taken in.
+// Takes in what waits for the user of this moment, of all applications or of one ("Message",
+// "Mention", "Calendar", "Library", "SimpleReply"), the oldest first. The files are removed after
+// the commit. One that cannot be handled is logged and waits for an hour; the others are taken in.
+// After a second it stops, and answers that there is more for the next page.
 //
 // It marks "Personal" for writing, and takes nothing when that store can only be read. Without
 // files it changes nothing. kErrorNobodyLoggedIn when nobody is logged in.
-void ReadNotifySpool(const HString& application = {});
+bool ReadNotifySpool(const HString& application = {});
 
 // Whether it is one of those five names, in any case.
 bool IsSpoolApplication(const HString& name);
@@ -75,7 +76,8 @@ HString GetNotifySpoolDirectory();
 // and those that this request has handled are passed over.
 std::vector<SpoolFile> ScanNotifySpool(const HString& application = {});
 // Hands each valid alert to its application, and has the files removed after the commit, but for
-// those that could not be handled.
-void ProcessNotifySpoolFiles(std::span<const SpoolFile> files);
+// those that could not be handled. False when it stops at the deadline, a moment of
+// platform::MonotonicNanoseconds; it handles the first hundred in any case.
+bool ProcessNotifySpoolFiles(std::span<const SpoolFile> files, int64_t deadline = INT64_MAX);
 // The number that the third part of a file's name begins with, or 0: for a record, its library.
 uint32_t GetSpoolFileItemID(const HString& file_name);
