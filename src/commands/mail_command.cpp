@@ -113,8 +113,9 @@ HValue GetAttachedMail(const HArgs& arguments) {
 }
 
 HValue MakeVCalendar(const HArgs&) {
+  RequireLoginId();
   return PrepareScheduleForward(
-      MakeEventVCalendar(RequireLoginId(), GetSentId("EID"), GetForm().GetValue("Date").GetDate()));
+      MakeEventVCalendar(GetSentId("EID"), GetForm().GetValue("Date").GetDate()));
 }
 
 HVCalendar ReadCalendar(const HArgs& arguments) {
@@ -144,6 +145,19 @@ HValue GetVCalendarLosses(const HArgs& arguments) {
   if (event->has_duration) losses += "DURATION ";
   if (!event->unknown_zone.IsEmpty()) losses += "TZID ";
   return losses;
+}
+
+// "cancelled" or "answer" for a text that is no proposal, and so cannot be entered.
+HValue GetVCalendarPurpose(const HArgs& arguments) {
+  using Purpose = HVCalendarEvent::Purpose;
+  const std::optional<HVCalendarEvent> event = ReadCalendar(arguments).GetValues();
+  if (!event || event->purpose == Purpose::kProposal) return HValue();
+  return event->purpose == Purpose::kCancellation ? "cancelled" : "answer";
+}
+
+HValue CountFurtherVCalEvents(const HArgs& arguments) {
+  const std::optional<HVCalendarEvent> event = ReadCalendar(arguments).GetValues();
+  return event ? event->further_events : 0;
 }
 
 struct NamedAddress {
@@ -205,6 +219,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"MakeVCalendar", MakeVCalendar},
     {"OutputVCalendarValues", OutputVCalendarValues},
     {"GetVCalendarLosses", GetVCalendarLosses},
+    {"GetVCalendarPurpose", GetVCalendarPurpose},
+    {"CountFurtherVCalEvents", CountFurtherVCalEvents},
     {"IsAvailable", IsAvailable},
     {"CheckTotalSize", CheckTotalSize},
     {"GetTotalSize", GetTotalSizeAsNumber},

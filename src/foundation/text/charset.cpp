@@ -179,6 +179,9 @@ HByteString Utf8ToShiftJis(const HString& text) {
 }
 
 const char* DetectCharset(std::string_view bytes) {
+  // The detector weighs how often characters occur, which a few of them do not tell.
+  const bool is_ascii = std::ranges::all_of(bytes, [](char byte) { return byte >= 0; });
+  if (!is_ascii && IsValidUtf8(bytes)) return "UTF-8";
   static UCharsetDetector* const detector = [] {
     UErrorCode status = U_ZERO_ERROR;
     UCharsetDetector* opened = ucsdet_open(&status);

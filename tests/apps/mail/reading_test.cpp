@@ -330,6 +330,36 @@ TEST_F(ReadingMail, TheTitleOfAnEventIsItsSummaryOrElseItsMenu) {
   }
 }
 
+TEST_F(ReadingMail, OnlyAnEventThatIsProposedCanBeEntered) {
+  const auto store = [&](const std::string& lines) {
+    return Store("Subject: x\r\n" +
+                 Multipart("alternative",
+                           {TextPart("plain", "x"),
+                            "Content-Type: text/calendar; charset=UTF-8\r\n\r\nBEGIN:VCALENDAR\r\n"
+                            "VERSION:2.0\r\n" +
+                                lines + "\r\nEND:VCALENDAR\r\n"}));
+  };
+  const std::string event =
+      "BEGIN:VEVENT\r\nDTSTART:20240502T000000Z\r\nLOCATION:B1\r\nDESCRIPTION:memo\r\nEND:VEVENT";
+  Phone phone(site);
+  phone.LogIn("taro");
+  const std::tuple<std::string, bool, bool> cases[] = {{"METHOD:REQUEST\r\n" + event, true, false},
+                                                       {"METHOD:CANCEL\r\n" + event, false, true},
+                                                       {"METHOD:REPLY\r\n" + event, false, false}};
+  for (const auto& [lines, is_offered, is_cancelled] : cases) {
+    SCOPED_TRACE(lines);
+    const uint32_t id = store(lines);
+    const Answer page = phone.Get("p=mail/read&ETS=" + Read(id, "CTime") + "&EID=" + Id(id));
+    EXPECT_EQ(page.Shows("スケジュールに登録する"), is_offered);
+    EXPECT_EQ(page.Shows("この予定は取り消されました"), is_cancelled);
+    EXPECT_EQ(phone.Get("p=schedule/dates&Part=.1&MailID=" + Id(id)).error == 0, is_offered);
+  }
+  const uint32_t id = store(event + "\r\n" + event);
+  const Answer form = phone.Get("p=schedule/dates&Part=.1&MailID=" + Id(id));
+  EXPECT_TRUE(form.Shows("ほかに1件の予定")) << form.page;
+  EXPECT_TRUE(form.Shows("場所: B1")) << form.page;
+}
+
 TEST_F(ReadingMail, AnAttachedMailLeavesNoFileWhenTheStoreIsOnlyRead) {
   const uint32_t id =
       Store(Multipart("mixed", {TextPart("plain", "see"),

@@ -208,7 +208,7 @@ TEST_F(SendingMail, AKeptMailKeepsItsFilesHoweverLongItWaits) {
   Upload("salaries.xlsx", "salaries");
   Do([] { PrepareScheduleForward("another event"); });
   Send("To=a@example.jp&Data=x&File=" + Id(quote) + "&File=" + Id(event));
-  EXPECT_EQ(Describe(1), "x\nquote.pdf 71756f7465\nschedule.vcs 6576656e74\n");
+  EXPECT_EQ(Describe(1), "x\nquote.pdf 71756f7465\nschedule.ics 6576656e74\n");
 }
 
 TEST_F(SendingMail, TheErrorPageTellsTheLimitThatWasPassed) {

@@ -286,7 +286,7 @@ TEST_F(Rights, KeepOutsidersFromPrivateAndProtectedEvents) {
         "SetDate=da.2024.5.9&EndDate=da.2024.5.9&Date=da.2024.5.2&RID=" + Text(id);
     EXPECT_EQ(ErrorOf([&] { Call("ken", "Draft", copy, {"DT"}); }), 14301);
     EXPECT_EQ(ErrorOf([&] { Call("ken", "PreSharedDraft", "", {id, May(2)}); }), 14301);
-    EXPECT_EQ(ErrorAs("ken", [&] { MakeEventVCalendar(ken, id, May(2)); }), 10103);
+    EXPECT_EQ(ErrorAs("ken", [&] { MakeEventVCalendar(id, May(2)); }), 10103);
     EXPECT_EQ(Call("ken", "GetEventById", "", {id}).GetType(), HValue::kNone);
     EXPECT_EQ(Call("jiro", "GetEventById", "", {id}).GetType(), HValue::kObject);
   }

@@ -23,17 +23,19 @@ TEST_F(VCalendar, IsWrittenLineByLine) {
     const uint32_t id =
         EntryRegularEvent(Every({Rule::kWeekly, 3}, May(1), May(31), {10, 0}, {11, 30}),
                           {{"p,会", "a b", "", true}, {{taro, sales, ken}}});
-    EXPECT_EQ(MakeEventVCalendar(7, id, May(8)),
-              "BEGIN:VCALENDAR\r\nPRODID:-//Tarvex, Inc.//Tarvex Plexon 8.0//JP\r\nVERSION:1.0\r\n"
-              "BEGIN:VEVENT\r\nUID:7\r\nDTSTAMP:20240501T080000 \r\n"
-              "X-TX-EVENT;ENCODING=QUOTED-PRINTABLE:=E4=BC=9A\r\n"
-              "SUMMARY;ENCODING=QUOTED-PRINTABLE:a=20b\r\n"
-              "DTSTART:20240501T100000 \r\nDTEND:20240501T113000 \r\n"
-              "X-TX-DTLOOP-START:13\r\nX-TX-DTLOOP-END:20240531T000000 \r\nCLASS:PRIVATE\r\n"
-              "ATTENDEE;CN=\"taro\";ROLE=REQ-PARTICIPANT;RSVP=TRUE:MAILTO:taro@example.com\r\n"
-              "ATTENDEE;CN=\"ken\";ROLE=REQ-PARTICIPANT;RSVP=TRUE:\r\n"
-              "TZ:+09:00\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n");
-    EXPECT_EQ(ErrorOf([&] { MakeEventVCalendar(7, id, May(9)); }), 501);
+    const std::string uid = std::to_string(id) + "-20240508@example.com";
+    EXPECT_EQ(Text(MakeEventVCalendar(id, May(8))),
+              "BEGIN:VCALENDAR\r\nVERSION:2.0\r\nPRODID:-//Tarvex, Inc.//Tarvex Plexon 8.0//JP\r\n"
+              "BEGIN:VEVENT\r\nUID:" +
+                  uid +
+                  "\r\nDTSTAMP:20240430T230000Z\r\n"
+                  "X-TX-EVENT:会\r\nSUMMARY:a b\r\n"
+                  "DTSTART:20240508T010000Z\r\nDTEND:20240508T023000Z\r\n"
+                  "X-TX-DTLOOP-START:13\r\nX-TX-DTLOOP-END:20240531T000000\r\nCLASS:PRIVATE\r\n"
+                  "ATTENDEE;CN=\"taro\";ROLE=REQ-PARTICIPANT:mailto:taro@example.com\r\n"
+                  "ATTENDEE;CN=\"ken\";ROLE=REQ-PARTICIPANT:invalid:nomail\r\n"
+                  "END:VEVENT\r\nEND:VCALENDAR\r\n");
+    EXPECT_EQ(ErrorOf([&] { MakeEventVCalendar(id, May(9)); }), 501);
   });
 }
 
@@ -46,17 +48,17 @@ TEST_F(VCalendar, ReadsBackWhatItWrote) {
   site.Post("taro", [&] {
     for (const auto& [rule, period, day] : rules) {
       const uint32_t id =
-          EntryRegularEvent(Every(rule, May(1), May(60)), {{"", "件名", memo}, {{taro}}});
-      const HVCalendarEvent read = *Read(Text(MakeEventVCalendar(taro, id, {}))).GetValues();
+          EntryRegularEvent(Every(rule, May(1), May(60)), {{"p,A;B\\", "件名", memo}, {{taro}}});
+      const HVCalendarEvent read = *Read(Text(MakeEventVCalendar(id, {}))).GetValues();
       EXPECT_EQ(std::tie(read.repeat, read.repeat_detail, read.day),
                 std::tie(period, rule.type, day));
       EXPECT_TRUE(read.is_repeating && read.has_limit && read.limit == May(60));
       EXPECT_EQ(read.end, HDateTime(May(1), {10, 0}));
-      EXPECT_EQ(read.summary + read.description, "件名" + memo);
+      EXPECT_EQ(read.menu + read.summary + read.description, "A;B\\件名" + memo);
       EXPECT_EQ(read.members.at(0).name, "taro");
     }
     const uint32_t banner = EntryBannerEvent(May(2), May(4), {{}, {{taro}}});
-    const HVCalendar reader = Read(Text(MakeEventVCalendar(taro, banner, May(3))));
+    const HVCalendar reader = Read(Text(MakeEventVCalendar(banner, May(3))));
     EXPECT_EQ(reader.GetValues()->end, HDateTime(May(4), {}));
     EXPECT_THAT(Text(GetVCalEntryQuery(reader)),
                 testing::EndsWith("&date=da.2024.5.2&bdate=da.2024.5.1&RP=0&bn=1"));
@@ -120,6 +122,7 @@ TEST(VCalendarText, EndsWholeDaysAsItsVersionSays) {
       {"1.0", "DATE:20240504", {May(4), {}}},
       {"2.0", "DATE:20240504", {May(3), {}}},
       {"2.0", "DATE:20240502", {May(2), {}}},
+      {"2.0", "DATE-TIME:20240504T000000", {May(3), {24, 0}}},
       {"2.0", "DATE-TIME:20240504T093000", {May(4), {9, 30}}}};
   for (const auto& [version, line, end] : cases) {
     const HVCalendarEvent read =
@@ -148,6 +151,25 @@ TEST(VCalendarText, ConvertsTheTimesOfOtherZonesAndTellsWhatItLeavesOut) {
   EXPECT_TRUE(ReadEvent("2.0", "DURATION:PT1H").has_duration);
 }
 
+TEST(VCalendarText, TellsWhatItIsSentForAndHowManyEventsFollowTheFirst) {
+  using Purpose = HVCalendarEvent::Purpose;
+  for (const auto& [lines, purpose] : {std::pair{"METHOD:REQUEST", Purpose::kProposal},
+                                       {"method:Cancel", Purpose::kCancellation},
+                                       {"STATUS:CANCELLED", Purpose::kCancellation},
+                                       {"METHOD:REPLY", Purpose::kAnswer},
+                                       {"METHOD:COUNTER", Purpose::kAnswer},
+                                       {"SUMMARY:METHOD:REPLY", Purpose::kProposal}}) {
+    EXPECT_EQ(ReadEvent("2.0", lines).purpose, purpose) << lines;
+  }
+  const std::string next = "\r\nEND:VEVENT\r\nBEGIN:VEVENT\r\n";
+  const HVCalendarEvent read =
+      ReadEvent("2.0", "SUMMARY:There\r\nLOCATION:Haneda\\, Tokyo" + next + "SUMMARY:Back\r\n" +
+                           "LOCATION:Naha" + next + "RECURRENCE-ID:20240502T000000Z");
+  EXPECT_EQ(read.summary, "There");
+  EXPECT_EQ(read.location, "Haneda, Tokyo");
+  EXPECT_EQ(read.further_events, 1);
+}
+
 TEST(VCalendarText, MayHaveBareLineFeeds) {
   const HVCalendarEvent read =
       *Read("BEGIN:VCALENDAR\nVERSION:2.0\nSUMMARY:a\n b\nDTSTART:20240502T093000\nEND:VCALENDAR\n")
@@ -156,21 +178,41 @@ TEST(VCalendarText, MayHaveBareLineFeeds) {
   EXPECT_EQ(read.start, HDateTime(May(2), {9, 30}));
 }
 
-TEST_F(VCalendar, IsUnderstoodByVobjectAndUnderstandsIt) {
-  const std::string ours = site.Post("taro", [&] {
-    const EventContent content = {{"", "打ち合わせ", "一行目\r\n二行目"}, {{taro}}};
-    return Text(
-        MakeEventVCalendar(taro, EntryNormalEvent(At(May(2), {9, 0}, {10, 30}), content), {}));
-  });
+TEST_F(VCalendar, IsReadByOtherCalendars) {
+  const EventContent content = {
+      {"", "打ち合わせ, 設計; 2回目", "一行目\r\n" + HString(std::string(200, 'a')) + "終\\わり"},
+      {{taro}}};
   constexpr char kReads[] = R"(
-import sys, vobject
-event = vobject.readOne(sys.argv[1], allowQP=True).vevent
-print(event.summary.value, event.description.value.split(), event.dtstart.value, event.dtend.value,
-      event.attendee.params["CN"])
+import sys, icalendar
+from datetime import *
+calendar = icalendar.Calendar.from_ical(sys.argv[1])
+event, = calendar.walk("VEVENT")
+assert not calendar.errors and not event.errors and all(len(line.encode()) <= 75 for line in sys.argv[1].split("\r\n"))
+for name in "dtstart", "dtend":
+    time = name in event and event[name].dt
+    print(time.astimezone(timezone(timedelta(hours=9))) if isinstance(time, datetime) else time)
+print(event["summary"], len(event["description"]), event["description"][-4:], event["attendee"].params["CN"])
 )";
-  EXPECT_EQ(RunProgram({kPython, "-X", "utf8", "-c", kReads, ours}),
-            "打ち合わせ ['一行目', '二行目'] 2024-05-02 09:00:00 2024-05-02 10:30:00 ['taro']\n");
+  const std::string rest = "打ち合わせ, 設計; 2回目 208 終\\わり taro\n";
+  const auto describe = [&](uint32_t id, const HDate& day) {
+    const std::string text = site.Post("taro", [&] { return Text(MakeEventVCalendar(id, day)); });
+    return RunProgram({kPython, "-X", "utf8", "-c", kReads, text});
+  };
+  const auto enter = [&](const EventTimes& times) {
+    return site.Post("taro", [&] { return EntryNormalEvent(times, content); });
+  };
+  EXPECT_EQ(describe(enter(At(May(2), {7, 0}, {24, 0})), May(2)),
+            "2024-05-02 07:00:00+09:00\n2024-05-03 00:00:00+09:00\n" + rest);
+  EXPECT_EQ(describe(enter(At(May(2), {7, 0}, HTime())), May(2)),
+            "2024-05-02 07:00:00+09:00\nFalse\n" + rest);
+  EXPECT_EQ(describe(enter(At(May(2), HTime(), HTime())), May(2)),
+            "2024-05-02\n2024-05-03\n" + rest);
+  const uint32_t banner =
+      site.Post("taro", [&] { return EntryBannerEvent(May(2), May(4), content); });
+  EXPECT_EQ(describe(banner, May(3)), "2024-05-02\n2024-05-05\n" + rest);
+}
 
+TEST_F(VCalendar, UnderstandsVobject) {
   const auto theirs = [](const std::string& start) {
     const std::string script =
         "import sys, vobject\nfrom datetime import *\nfrom dateutil import tz\n"

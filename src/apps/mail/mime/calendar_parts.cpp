@@ -36,6 +36,13 @@ void FillSeries(HCGIArgs& form, const HVCalendarEvent& event) {
   form.SetValue("LimitDate", event.limit.IsValid() ? HValue(event.limit) : notify::GetNow());
 }
 
+// An event of this system has no place but its facilities.
+HString DescribeWithPlace(const HVCalendarEvent& event) {
+  if (event.location.IsEmpty()) return event.description;
+  const HString place = "場所: " + event.location;
+  return event.description.IsEmpty() ? place : place + "\r\n" + event.description;
+}
+
 }  // namespace
 
 bool HVCalendar::Open(uint32_t user_id, HObject* object, const HString& part_path) {
@@ -66,7 +73,7 @@ void mail::FillEntryForm(HCGIArgs& form, const HVCalendarEvent& event) {
   // The sender's menu is not offered, but it may be all the title that the event has.
   const HString& title = event.summary.IsEmpty() ? event.menu : event.summary;
   form.SetValue("Detail", ShortenText(title.View(), kMostTitleCharacters, 0));
-  form.SetValue("Memo", event.description);
+  form.SetValue("Memo", DescribeWithPlace(event));
   if (event.is_repeating) FillSeries(form, event);
   if (event.is_private) form.SetValue("Private", 1);
 }

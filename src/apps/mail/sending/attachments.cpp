@@ -13,7 +13,7 @@ using namespace mail;
 
 namespace {
 
-constexpr char kCalendarFile[] = "schedule.vcs";
+constexpr char kCalendarFile[] = "schedule.ics";
 
 uint32_t Save(HObject& entry, std::string_view bytes, const HString& name) {
   entry.SetProperty(kFileName, name);

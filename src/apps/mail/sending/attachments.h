@@ -41,7 +41,7 @@ int64_t StatUploadFile(uint32_t entry_id);
 // "Mail" "ForwardFileIDs". Null for any other element.
 HVector* CollectForwardFiles(uint32_t element_id, bool skip_inline);
 
-// Makes the calendar text the last prepared file, "schedule.vcs", and gives the next mail its
+// Makes the calendar text the last prepared file, "schedule.ics", and gives the next mail its
 // subject in Personal "Mail" "Draft". False for an empty text.
 bool PrepareScheduleForward(std::string_view calendar);
 // Removes all prepared files but those of a mail that is kept.

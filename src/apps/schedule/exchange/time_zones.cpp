@@ -39,6 +39,19 @@ HDateTime schedule::FromUniversalTime(const HDateTime& moment) {
   return FromSeconds(ToSeconds(moment));
 }
 
+std::optional<HDateTime> schedule::ToUniversalTime(const HDateTime& moment) {
+  using namespace std::chrono;
+  const int32_t time_stamp = moment.GetTime();
+  if (!moment.IsValid() || time_stamp < 0) return std::nullopt;
+  const sys_seconds time{seconds(time_stamp)};
+  const year_month_day day(floor<days>(time));
+  const hh_mm_ss clock(time - floor<days>(time));
+  return HDateTime(
+      int32_t{day.year()}, static_cast<int32_t>(unsigned{day.month()}),
+      static_cast<int32_t>(unsigned{day.day()}), static_cast<int32_t>(clock.hours().count()),
+      static_cast<int32_t>(clock.minutes().count()), static_cast<int32_t>(clock.seconds().count()));
+}
+
 std::optional<HDateTime> schedule::FromTimeOfZone(const HDateTime& moment, std::string_view name) {
   constexpr int64_t kMilliseconds = 1000;
   const std::unique_ptr<icu::TimeZone> zone = FindZone(name);

@@ -7,7 +7,7 @@
 #include "foundation/text/string.h"
 #include "foundation/values/date_time.h"
 
-// An event as it travels by mail, in the form of vCalendar 1.0.
+// An event as it travels by mail.
 struct HVCalendarEvent {
   static constexpr int32_t kNone = -1;
 
@@ -20,13 +20,14 @@ struct HVCalendarEvent {
 
   bool is_banner = false;
   bool is_repeating = false;
-  // Who has written it, and when. Neither is read.
-  uint32_t user_id = 0;
+  // What the event and its day are known by everywhere, and when it was written. Neither is read.
+  HString uid = {};
   HDateTime stamp = {};
   // The entry of the event menu, the detail and the memo.
   HString menu = {};
   HString summary = {};
   HString description = {};
+  HString location = {};  // is not written
   HDateTime start = {};
   HDateTime end = {};
   // The type of the repeat rule (CalendarRepeatRule::Type) and its day. Reading puts the type into
@@ -44,6 +45,11 @@ struct HVCalendarEvent {
   bool has_other_rule = false;
   bool has_duration = false;
   HString unknown_zone = {};
+  int32_t further_events = 0;
+
+  // What the text is sent for. Only a proposal is there to be entered.
+  enum class Purpose { kProposal, kCancellation, kAnswer };
+  Purpose purpose = Purpose::kProposal;
 };
 
 // The format has no rules like ours, so one number in "X-TX-DTLOOP-START" stands for them:

@@ -148,6 +148,18 @@ void ReadLimit(const Property& property, HVCalendarEvent& event) {
 }
 
 using Event = HVCalendarEvent&;
+using Purpose = HVCalendarEvent::Purpose;
+
+void ReadMethod(const Property& property, HVCalendarEvent& event) {
+  static constexpr Named<Purpose> kPurposes[] = {
+      {"CANCEL", Purpose::kCancellation},   {"REPLY", Purpose::kAnswer},
+      {"COUNTER", Purpose::kAnswer},        {"REFRESH", Purpose::kAnswer},
+      {"DECLINECOUNTER", Purpose::kAnswer},
+  };
+  if (const auto* purpose = FindNamed(kPurposes, TrimmedView(property.value))) {
+    event.purpose = *purpose;
+  }
+}
 
 // By what the name of a property begins with.
 constexpr Named<void (*)(const Property&, Event)> kReaders[] = {
@@ -163,6 +175,12 @@ constexpr Named<void (*)(const Property&, Event)> kReaders[] = {
     {"X-TX-EVENT", [](const Property& line, Event event) { event.menu = line.value; }},
     {"SUMMARY", [](const Property& line, Event event) { event.summary = line.value; }},
     {"DESCRIPTION", [](const Property& line, Event event) { event.description = line.value; }},
+    {"LOCATION", [](const Property& line, Event event) { event.location = line.value; }},
+    {"METHOD", ReadMethod},
+    {"STATUS",
+     [](const Property& line, Event event) {
+       if (IsSameName(TrimmedView(line.value), "CANCELLED")) event.purpose = Purpose::kCancellation;
+     }},
     {"CLASS", [](const Property& line,
                  Event event) { event.is_private = IsSameName(line.value, "PRIVATE"); }},
 };
@@ -188,7 +206,7 @@ HString Unescape(Text text) {
   return plain;
 }
 
-// Reads the lines of one calendar. This system writes vCalendar 1.0. Most other programs write
+// Reads the lines of one calendar. Older releases and phones write vCalendar 1.0, all others
 // version 2.0, iCalendar, which folds lines otherwise, escapes its texts, and ends an event of
 // whole days with the day after it.
 class EventReader {
@@ -201,6 +219,7 @@ class EventReader {
       if (line->find(':') != line->npos) Take(ParseProperty(*line));
     }
     if (is_icalendar_) AdaptICalendar();
+    event_.further_events -= changed_days_;
     return std::move(event_);
   }
 
@@ -229,21 +248,34 @@ class EventReader {
       if (IsSameName(property.name, "BEGIN")) in_other_component_ = true;
       if (IsSameName(property.name, "END")) in_other_component_ = false;
     }
-    if (!in_other_component_) ReadProperty(property, event_);
+    if (in_other_component_) return;
+    if (IsSameName(property.name, "BEGIN") && is_named("VEVENT")) {
+      event_.further_events += has_event_;
+      has_event_ = true;
+    }
+    if (event_.further_events == 0) return ReadProperty(property, event_);
+    // Only a changed day of the series that came first.
+    if (IsSameName(property.name, "RECURRENCE-ID")) ++changed_days_;
   }
 
   void AdaptICalendar() {
-    event_.summary = Unescape(event_.summary);
-    event_.description = Unescape(event_.description);
+    for (HString HVCalendarEvent::*text :
+         {&HVCalendarEvent::menu, &HVCalendarEvent::summary, &HVCalendarEvent::description,
+          &HVCalendarEvent::location}) {
+      event_.*text = Unescape(event_.*text);
+    }
     HDateTime& end = event_.end;
-    if (end.IsDateValid() && !end.IsTimeValid() && end.date != event_.start.date)
-      end.date.PrevDay();
+    if (!end.IsDateValid() || end.date == event_.start.date) return;
+    if (!end.IsTimeValid()) end.date.PrevDay();
+    if (end.time == kStartOfDay) end = {DayBefore(end.date), kEndOfDay};
   }
 
   Text rest_;
   const bool is_quoted_part_;
   bool is_icalendar_ = false;
   bool in_other_component_ = false;
+  bool has_event_ = false;
+  int32_t changed_days_ = 0;
   HVCalendarEvent event_;
 };
 

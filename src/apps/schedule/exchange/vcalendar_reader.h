@@ -9,8 +9,8 @@
 
 class HObject;
 
-// Reads the calendar part of a mail: Open or Load, then Parse, then GetValues. A text with several
-// events reads as one that has the last value of each kind. What cannot be read stays unset.
+// Reads the calendar part of a mail: Open or Load, then Parse, then GetValues. Of several events it
+// reads the first, and counts the others. What cannot be read stays unset.
 class HVCalendar {
  public:
   // Takes the part at that path of a stored mail of that user; false for user 0.
