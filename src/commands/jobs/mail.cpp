@@ -83,9 +83,9 @@ void ChangeAccount(uint32_t user_id, HObject& account, HProperties form) {
 }
 
 // Who has an account of that name on that server keeps it, so that a table can be entered again
-// with a few new rows. Only his address may be another one: an old table would bring back an old
-// password. One of the same address on another server moves: left behind, it would fail with every
-// run once that server is gone.
+// with a few new rows. Only his address may be another one, and how long mail stays where that is
+// said: an old table would bring back an old password. One of the same address on another server
+// moves: left behind, it would fail with every run once that server is gone.
 HValue AddMailAccount(const HArgs& arguments) {
   const uint32_t user_id = ReadId(arguments[0]);
   const HProperties form = ReadForm(arguments, 1, {kAccount});
@@ -99,6 +99,7 @@ HValue AddMailAccount(const HArgs& arguments) {
     if (each->GetProperty(kServerId) == server) {
       if (name.IsEmpty() || GetText(*each, kLoginName) != name) continue;
       if (!address.IsEmpty() && address != present) HMailLogic::SetAccountAddress(*each, address);
+      if (form.Find(kLeaveSpan)) HMailLogic::SetLeave(*each, form);
       return each->GetOID();
     }
     const bool may_move = !former && !address.IsEmpty() && !HasFlag(*each, kSuspend);
