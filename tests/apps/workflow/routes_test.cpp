@@ -4,6 +4,7 @@
 
 #include "apps/users/user_logic.h"
 #include "apps/workflow/errors.h"
+#include "apps/workflow/forms/forms.h"
 #include "apps/workflow/works/boxes.h"
 #include "apps/workflow/works/members.h"
 #include "apps/workflow/works/work.h"
@@ -408,6 +409,19 @@ TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {
     EXPECT_EQ(ListMembers(member.GetObject("ResultHistories")).at(0)->GetProperty("Result"),
               "SentBack");
   });
+}
+
+TEST_F(Routes, SentBackOnAWithdrawnFormTellTheApplicantToUseAnother) {
+  const uint32_t form = MakeForm();
+  const uint32_t work = Send(form);
+  Handle("bob", work, Action::kSendBack);
+  Phone ann(site_);
+  ann.LogIn("ann");
+  EXPECT_TRUE(ann.Get("p=workflow/view&WID=" + Text(work)).Shows("直して再申請する"));
+  site_.Post("ann", [&] { EXPECT_FALSE(WorkFlowDeleteForm(form)); });
+  const Answer answer = ann.Get("p=workflow/view&WID=" + Text(work));
+  EXPECT_FALSE(answer.Shows("直して再申請する"));
+  EXPECT_TRUE(answer.Shows("新しいフォームで申請"));
 }
 
 TEST_F(Routes, WhoIsDroppedFromACorrectedRouteKeepsNoRowThatHeCannotOpen) {
