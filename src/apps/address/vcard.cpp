@@ -34,6 +34,7 @@ constexpr Named<HVCard::Field> kFields[] = {
     {"VCardCompanyMemo", HVCard::kCompanyMemo},
     {"VCardCompanyZip", HVCard::kCompanyZip},
     {"VCardTitle", HVCard::kTitle},
+    {"VCardMobileTel", HVCard::kMobileTel},
 };
 
 // What is written after the two names, in this order.
@@ -91,21 +92,46 @@ HString DecodeValue(std::string_view name, std::string_view value, bool is_utf8)
   return AssignFromCharset(text, GetShiftJisConverter(), bytes) ? text : HString();
 }
 
-// Empty when the text holds no card.
+// A property may belong to a group: "item1.TEL".
+std::string_view SkipGroup(std::string_view name) {
+  const size_t end = name.find_first_of(".;");
+  return end != name.npos && name[end] == '.' ? name.substr(end + 1) : name;
+}
+
+// Empty when the text holds no card. Older phones and this system write version 2.1, which has no
+// backslashes, and folds only at blanks.
 std::vector<VCardLine> ReadLines(std::string_view text, bool is_utf8) {
   std::vector<VCardLine> lines;
+  bool is_later_version = false;
   while (const std::optional<std::string_view> first = TakeContentLine(text)) {
     if (lines.empty() && !BeginsCard(*first)) continue;
     const bool is_quoted = Mentions(first->substr(0, first->find(':')), kQuotedPrintable);
-    const std::string raw = is_quoted ? JoinSoftBreaks(*first, text) : std::string(*first);
-    if (const size_t colon = raw.find(':'); colon != std::string::npos) {
-      const std::string_view name = std::string_view(raw).substr(0, colon + 1);
-      const std::string_view value = SkipBlanks(std::string_view(raw).substr(colon + 1));
-      lines.push_back({RewriteName(name), DecodeValue(name, value, is_utf8), raw + kLineEnd});
+    const std::string raw = Unfold(is_quoted ? JoinSoftBreaks(*first, text) : std::string(*first),
+                                   text, is_later_version ? FoldBlank::kGoes : FoldBlank::kStays);
+    std::string_view value = raw;
+    const std::string name = std::string(SkipGroup(TakePropertyHead(value))) + ":";
+    if (raw.find(':') != raw.npos) {
+      value = SkipBlanks(value);
+      if (IsSameName(name, "VERSION:")) is_later_version = TrimmedView(value) != "2.1";
+      lines.push_back(
+          {RewriteName(name), DecodeValue(name, value, is_utf8), raw + kLineEnd, is_later_version});
     }
     if (BeginsWithNoCase(raw, "END")) break;
   }
   return lines;
+}
+
+// The piece of that number of a value whose own semicolons stand behind backslashes.
+HString GetEscapedPiece(std::string_view value, int32_t index) {
+  for (size_t start = 0, place = 0; place <= value.size(); ++place) {
+    if (place < value.size() && value[place] == '\\') {
+      ++place;
+    } else if (place == value.size() || value[place] == ';') {
+      if (index-- == 0) return UndoBackslashes(value.substr(start, place - start));
+      start = place + 1;
+    }
+  }
+  return HString();
 }
 
 bool IsProperty(const VCardLine& line, std::string_view property) {
@@ -114,6 +140,18 @@ bool IsProperty(const VCardLine& line, std::string_view property) {
 }
 
 bool Has(const VCardLine& line, const char* parameter) { return Mentions(line.name, parameter); }
+
+// The whole value of a property that has only one.
+HString GetWhole(const VCardLine& line) {
+  return line.has_backslashes ? HString(UndoBackslashes(line.value)) : line.value;
+}
+
+// Version 4 writes a number as an address: "tel:+81-90-1".
+HString GetNumber(const VCardLine& line) {
+  constexpr std::string_view kScheme = "tel:";
+  const HString number = GetWhole(line);
+  return BeginsWithNoCase(number, kScheme) ? number.MidFrom(kScheme.size()) : number;
+}
 
 void SplitName(HString name, HString& last, HString& first) {
   name.Trim();
@@ -143,8 +181,8 @@ bool HVCard::EnsureLoaded() {
 bool HVCard::Load() {
   CByteBuffer body;
   if (!source_ || !source_->GetDecodedBody(body)) return false;
-  lines_ =
-      ReadLines(body, Mentions(source_->FindHeaderField("Content-Type").value_or(""), "UTF-8"));
+  lines_ = ReadLines(UnifyLineEnds(body),
+                     Mentions(source_->FindHeaderField("Content-Type").value_or(""), "UTF-8"));
   if (lines_.empty()) return false;
   ReadProperties();
   return true;
@@ -156,24 +194,22 @@ void HVCard::ReadProperties() {
   TakePiece(kCompanyName, company, 0);
   TakePiece(kPostName1, company, 1);
   TakePiece(kPostName2, company, 2);
-  TakePiece(kCompanyYomi, FindLine("X-TX-ORG-YOMI"));
-  TakePiece(kTitle, FindLine("TITLE"));
-  TakePiece(kCompanyMemo, FindLine("NOTE"));
+  TakeText(kCompanyYomi, FindLine("X-TX-ORG-YOMI"));
+  TakeText(kTitle, FindLine("TITLE"));
+  TakeText(kCompanyMemo, FindLine("NOTE"));
   ReadTelephones();
   for (const VCardLine& line : lines_) {
     const bool is_work = Has(line, "WORK");
-    if (IsProperty(line, "EMAIL")) TakePiece(is_work ? kCompanyMail : kPersonalMail, &line);
-    if (IsProperty(line, "URL")) TakePiece(is_work ? kCompanyURL : kPersonalURL, &line);
+    if (IsProperty(line, "EMAIL")) TakeText(is_work ? kCompanyMail : kPersonalMail, &line);
+    if (IsProperty(line, "URL")) TakeText(is_work ? kCompanyURL : kPersonalURL, &line);
   }
-  if (const VCardLine* place = FindLine("ADR", "WORK")) {
-    enum { kStreet = 2, kLocality, kRegion, kPostalCode };
-    HString whole;
-    for (const int32_t index : {kRegion, kLocality, kStreet}) {
-      if (HString piece; GetField(index, place->value, piece)) whole += piece;
-    }
-    fields_[kCompanyAddress] = whole;
-    TakePiece(kCompanyZip, place, kPostalCode);
-  }
+  const VCardLine* place = FindLine("ADR", "WORK");
+  if (!place) place = FindLine("ADR");
+  if (!place) return;
+  enum { kStreet = 2, kLocality, kRegion, kPostalCode };
+  HString& whole = fields_[kCompanyAddress];
+  for (const int32_t index : {kRegion, kLocality, kStreet}) whole += GetPiece(*place, index);
+  TakePiece(kCompanyZip, place, kPostalCode);
 }
 
 void HVCard::ReadNames() {
@@ -186,30 +222,38 @@ void HVCard::ReadNames() {
       break;
     }
     if (IsProperty(line, "FN") && last.IsEmpty() && first.IsEmpty())
-      SplitName(line.value, last, first);
+      SplitName(GetWhole(line), last, first);
   }
   if (const VCardLine* reading = FindLine("SORT-STRING")) {
-    SplitName(reading->value, fields_[kLastYomi], fields_[kFirstYomi]);
+    SplitName(GetWhole(*reading), fields_[kLastYomi], fields_[kFirstYomi]);
   }
 }
 
-// Of several numbers that would do, the first that says exactly what it is wins; else the last.
+// Of several numbers that would do, the first that says exactly what it is wins; else the last. A
+// card without a number at work has one at home.
 void HVCard::ReadTelephones() {
   bool has_voice = false;
   bool has_fax = false;
+  HString other;
   for (const VCardLine& line : lines_) {
     if (!IsProperty(line, "TEL")) continue;
     const bool is_work = Has(line, "WORK");
     const bool is_fax = Has(line, "FAX");
+    if (Has(line, "CELL")) {
+      if (fields_[kMobileTel].IsEmpty()) fields_[kMobileTel] = GetNumber(line);
+      continue;
+    }
     if (!has_voice && is_work && (Has(line, "VOICE") || !is_fax)) {
-      TakePiece(kCompanyTel, &line);
+      fields_[kCompanyTel] = GetNumber(line);
       has_voice = Has(line, "VOICE");
     }
     if (!has_fax && is_fax && (is_work || !Has(line, "HOME"))) {
-      TakePiece(kCompanyFax, &line);
+      fields_[kCompanyFax] = GetNumber(line);
       has_fax = is_work;
     }
+    if (!is_fax && other.IsEmpty()) other = GetNumber(line);
   }
+  if (fields_[kCompanyTel].IsEmpty()) fields_[kCompanyTel] = other;
 }
 
 const VCardLine* HVCard::FindLine(const char* property, const char* parameter) const {
@@ -219,8 +263,20 @@ const VCardLine* HVCard::FindLine(const char* property, const char* parameter) c
   return nullptr;
 }
 
+HString HVCard::GetPiece(const VCardLine& line, int32_t index) {
+  if (line.has_backslashes) return GetEscapedPiece(line.value, index);
+  HString piece;
+  GetField(index, line.value, piece);
+  return piece;
+}
+
 void HVCard::TakePiece(Field field, const VCardLine* line, int32_t index) {
-  if (line) GetField(index, line->value, fields_[field]);
+  if (line) fields_[field] = GetPiece(*line, index);
+}
+
+// Version 2.1 ends every value at its first semicolon.
+void HVCard::TakeText(Field field, const VCardLine* line) {
+  if (line) fields_[field] = line->has_backslashes ? GetWhole(*line) : GetPiece(*line, 0);
 }
 
 bool HVCard::GetField(int32_t index, const HString& text, HString& piece, char separator) {

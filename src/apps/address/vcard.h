@@ -14,12 +14,14 @@ struct VCardLine {
   // With its parameters, without the words that tell encoding and type: "TEL;WORK;VOICE:".
   HString name;
   HString value;
-  // As it stood there, soft line breaks joined.
+  // As it stood there, in one line.
   HString raw;
+  // Whether they protect what belongs to the value: from version 3.0 on.
+  bool has_backslashes = false;
 };
 
-// An address card in the form of vCard 2.1, as mails carry it. Pages read and set its fields as
-// properties: "VCardLastName", "VCardCompanyTel" and so on, after the names of Field.
+// An address card, as mails carry it: a vCard of any version, written as 2.1. Pages read and set
+// its fields as properties: "VCardLastName", "VCardCompanyTel" and so on, after the names of Field.
 class HVCard : public HObject {
  public:
   enum Field : size_t {
@@ -41,6 +43,7 @@ class HVCard : public HObject {
     kCompanyMemo,
     kCompanyZip,
     kTitle,
+    kMobileTel,
     kFieldCount,
   };
 
@@ -57,8 +60,8 @@ class HVCard : public HObject {
   // know are passed over, and values that are not of their charset stay empty.
   bool Load();
 
-  // Replaces the text by the card. Departments, title, postal code and the personal web address are
-  // not written.
+  // Replaces the text by the card. Departments, title, postal code, the mobile number and the
+  // personal web address are not written.
   void Write(HString& text) const;
   // Appends what follows a property's name. Values are Shift_JIS, quoted-printable, and don't name
   // their charset: receivers rely on that.
@@ -77,7 +80,9 @@ class HVCard : public HObject {
   void ReadTelephones();
   // The first line of that property that has the parameter, if one is named; null for none.
   const VCardLine* FindLine(const char* property, const char* parameter = nullptr) const;
-  void TakePiece(Field field, const VCardLine* line, int32_t index = 0);
+  static HString GetPiece(const VCardLine& line, int32_t index);
+  void TakePiece(Field field, const VCardLine* line, int32_t index);
+  void TakeText(Field field, const VCardLine* line);
 
   std::array<HString, kFieldCount> fields_;
   std::vector<VCardLine> lines_;

@@ -26,7 +26,8 @@ Fields Read(const std::string& head, const std::string& body) {
   for (const std::string name :
        {"LastName", "FirstName", "LastYomi", "FirstYomi", "PersonalMail", "PersonalURL",
         "CompanyName", "CompanyYomi", "PostName1", "PostName2", "CompanyAddress", "CompanyMail",
-        "CompanyURL", "CompanyTel", "CompanyFax", "CompanyMemo", "CompanyZip", "Title"}) {
+        "CompanyURL", "CompanyTel", "CompanyFax", "CompanyMemo", "CompanyZip", "Title",
+        "MobileTel"}) {
     const HValue value = card.GetProperty(("VCard" + name).c_str());
     if (!value.IsEmpty()) fields[name] = value.View();
   }
@@ -90,7 +91,7 @@ TEST(VCard, ChoosesAmongLinesAndDecodesOnlyThoseThatSayHow) {
       {kUtf8, "fn: 山田　太郎 ", {{"LastName", "山田"}, {"FirstName", "太郎"}}},
       {kUtf8, "TEL;WORK:2\rTEL;WORK;VOICE:1\rTEL;WORK:3", {{"CompanyTel", "1"}}},
       {kUtf8, "TEL;FAX:1\rTEL;FAX:2\rTEL;HOME;FAX:3", {{"CompanyFax", "2"}}},
-      {kUtf8, "EMAIL:a\r\nEMAIL:b\r\nitem1.EMAIL:c\r\nEMAILS:d", {{"PersonalMail", "b"}}},
+      {kUtf8, "EMAIL:a\r\nEMAIL:b\r\nitem1.EMAIL:c\r\nEMAILS:d", {{"PersonalMail", "c"}}},
       {kUtf8, "NOTE;ENCODING=BASE64:5bGx55SwYQ==", {{"CompanyMemo", "山田a"}}},
       {kUtf8,
        "NOTE;QUOTED-PRINTABLE:a=\r\nEND=\r\nb\r\nTITLE:c",
@@ -114,11 +115,38 @@ TEST(VCard, ChoosesAmongLinesAndDecodesOnlyThoseThatSayHow) {
   }
 }
 
+TEST(VCard, ReadsWhatPhonesWrite) {
+  const std::pair<std::string, Fields> cases[] = {
+      {"BEGIN:VCARD\nVERSION:3.0\nN:山田;太郎;;;\nFN:山田 太郎\nORG:青葉\\; 商事;営業部\n"
+       "item1.TEL;type=CELL;type=VOICE;type=pref:090-1\nTEL;type=HOME;type=VOICE:03-9\n"
+       "item2.ADR;type=HOME;type=pref:;;青葉台1-2\\, 301;港区;東京都;100-0001;日本\n"
+       "item2.X-ABADR:jp\nNOTE:一行目\\n二行\n 目; a\\\\b\nEND:VCARD\n",
+       {{"LastName", "山田"},
+        {"FirstName", "太郎"},
+        {"CompanyName", "青葉; 商事"},
+        {"PostName1", "営業部"},
+        {"MobileTel", "090-1"},
+        {"CompanyTel", "03-9"},
+        {"CompanyAddress", "東京都港区青葉台1-2, 301"},
+        {"CompanyZip", "100-0001"},
+        {"CompanyMemo", "一行目\r\n二行目; a\\b"}}},
+      {"BEGIN:VCARD\r\nVERSION:4.0\r\nFN:Ann Lee\r\n"
+       "TEL;VALUE=uri;TYPE=\"voice,cell\":tel:+81-90-1\r\n"
+       "ADR;TYPE=work;LABEL=\"To: Ann\":;;1;Ota;Tokyo;144;\r\nEND:VCARD\r\n",
+       {{"LastName", "Ann"},
+        {"FirstName", "Lee"},
+        {"MobileTel", "+81-90-1"},
+        {"CompanyAddress", "TokyoOta1"},
+        {"CompanyZip", "144"}}},
+      {"BEGIN:VCARD\r\nVERSION:2.1\r\nTEL;CELL;PREF:090-1\r\nTITLE:a\\n\r\nEND:VCARD\r\n",
+       {{"MobileTel", "090-1"}, {"Title", "a\\n"}}}};
+  for (const auto& [card, fields] : cases) EXPECT_EQ(Read(kUtf8, card), fields) << card;
+}
+
 TEST(VCard, BrokenCardsNeverRaise) {
-  for (const char* body :
-       {"", "\r", "BEGIN:", "BEGIN:VCARD\nFN:a\nEND:VCARD\n", "BEGIN:VCARD\r\nFN:cut off",
-        "BEGIN:VCARD\r\n:\r\n;:\r\nN\r\nN:\r\nADR;WORK:;\r\nORG;BASE64:*\r\n",
-        "BEGIN:VCARD\r\nX;QUOTED-PRINTABLE:=\r\n"}) {
+  for (const char* body : {"", "\r", "BEGIN:", "BEGIN:VCARD\r\nFN:cut off",
+                           "BEGIN:VCARD\r\n:\r\n;:\r\nN\r\nN:\r\nADR;WORK:;\r\nORG;BASE64:*\r\n",
+                           "BEGIN:VCARD\r\nX;QUOTED-PRINTABLE:=\r\n"}) {
     EXPECT_THAT(Read(kUtf8, body), testing::IsEmpty()) << body;
   }
   Chance chance;

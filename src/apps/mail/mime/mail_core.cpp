@@ -43,6 +43,10 @@ MimeKind FindKindWithin(const HString& text) {
 }
 
 MimeKind Classify(const HMailCore::ContentHeaders& headers) {
+  // What phones of today call an address card.
+  for (const char* card : {"text/vcard", "text/directory"}) {
+    if (IsSameName(headers.mime_type, card)) return MimeKind::kVCard;
+  }
   MimeKind kind =
       FindKind([&](const char* name) { return StrStartsWithNoCase(headers.mime_type, name); });
   if (kind == MimeKind::kOther) kind = FindKindWithin(headers.content_type);

@@ -80,22 +80,8 @@ HString Decode(Text value, Text encoding, const HString& charset) {
   return AssignFromCharset(text, GetShiftJisConverter(), bytes) ? text : HString();
 }
 
-// What stands before the value. A colon within quotation marks does not end it, as in the names of
-// some time zones.
-Text TakeHead(Text& line) {
-  bool is_quoted = false;
-  for (size_t place = 0; place < line.size(); ++place) {
-    if (line[place] == '"') is_quoted = !is_quoted;
-    if (line[place] != ':' || is_quoted) continue;
-    const Text head = line.substr(0, place);
-    line.remove_prefix(place + 1);
-    return head;
-  }
-  return TakeUntil(line, ':');
-}
-
 Property ParseProperty(Text line) {
-  Text head = TakeHead(line);
+  Text head = TakePropertyHead(line);
   Property property = {TakeUntil(head, ';'), {}, {}};
   Text encoding;
   HString charset;
@@ -196,16 +182,6 @@ void ReadProperty(const Property& property, HVCalendarEvent& event) {
   }
 }
 
-HString Unescape(Text text) {
-  HString plain = TakeUntil(text, '\\');
-  while (!text.empty()) {
-    plain += BeginsWithNoCase(text, "n") ? "\r\n" : text.substr(0, 1);
-    text.remove_prefix(1);
-    plain += TakeUntil(text, '\\');
-  }
-  return plain;
-}
-
 // Reads the lines of one calendar. Older releases and phones write vCalendar 1.0, all others
 // version 2.0, iCalendar, which folds lines otherwise, escapes its texts, and ends an event of
 // whole days with the day after it.
@@ -227,13 +203,8 @@ class EventReader {
   std::optional<std::string> TakeUnfoldedLine() {
     const std::optional<Text> first = TakeContentLine(rest_);
     if (!first) return std::nullopt;
-    std::string line = IsQuoted(*first) ? JoinSoftBreaks(*first, rest_) : std::string(*first);
-    while (rest_.starts_with(' ') || rest_.starts_with('\t')) {
-      const std::optional<Text> next = TakeContentLine(rest_);
-      if (!next) break;
-      line += next->substr(is_icalendar_ ? 1 : 0);
-    }
-    return line;
+    return Unfold(IsQuoted(*first) ? JoinSoftBreaks(*first, rest_) : std::string(*first), rest_,
+                  is_icalendar_ ? FoldBlank::kGoes : FoldBlank::kStays);
   }
 
   bool IsQuoted(Text line) const {
@@ -262,7 +233,7 @@ class EventReader {
     for (HString HVCalendarEvent::*text :
          {&HVCalendarEvent::menu, &HVCalendarEvent::summary, &HVCalendarEvent::description,
           &HVCalendarEvent::location}) {
-      event_.*text = Unescape(event_.*text);
+      event_.*text = UndoBackslashes(event_.*text);
     }
     HDateTime& end = event_.end;
     if (!end.IsDateValid() || end.date == event_.start.date) return;
@@ -301,8 +272,8 @@ bool HVCalendar::Parse() {
   const Text encoding = part_->FindHeaderField("Content-Transfer-Encoding").value_or("");
   const bool is_quoted_part =
       !Has(encoding, kSevenBit) && !Has(encoding, kBase64) && Has(encoding, kQuotedPrintable);
-  if (body.find('\r') == body.npos) std::ranges::replace(body, '\n', '\r');
-  values_ = EventReader(FindCalendar(body), is_quoted_part).Read();
+  const std::string lines = UnifyLineEnds(body);
+  values_ = EventReader(FindCalendar(lines), is_quoted_part).Read();
   return true;
 }
 
