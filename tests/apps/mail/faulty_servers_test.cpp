@@ -3,6 +3,9 @@
 #include "faulty_pop3_server.h"
 #include "mail_site.h"
 
+using testing::AllOf;
+using testing::Contains;
+
 namespace {
 
 // Without a Message-Id, by which a second copy would be found out.
@@ -132,6 +135,22 @@ TEST_F(FaultyServers, MailThatStaysStaysUnreadAndComesWholeWhateverTheServerKnow
       EXPECT_THAT(Text(*mail, "Data"), HasSubstr("last line"));
     }
   });
+}
+
+TEST_F(FaultyServers, AFullMailboxKeepsTheMailOfOthersWaitingForOneRunOnly) {
+  FaultyPop3Server full, other, third;
+  for (const FaultyPop3Server* server : {&full, &other, &third}) {
+    AddAccountAt(server->GetPort(), "Leave=1");
+  }
+  for (int i = 1000; i < 1250; ++i) Deliver(full, std::to_string(i));
+  Deliver(other, "other");
+  Deliver(third, "third");
+  EXPECT_EQ(Receive(), 0);
+  EXPECT_THAT(Inbox(), AllOf(Contains("1249"), Not(Contains("other"))));
+  EXPECT_EQ(Receive(), 0);
+  EXPECT_THAT(Inbox(), AllOf(Contains("other"), Contains("third"), Not(Contains("1000"))));
+  EXPECT_EQ(Receive(), 0);
+  EXPECT_EQ(Inbox().size(), 252u);
 }
 
 }  // namespace

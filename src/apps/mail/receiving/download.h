@@ -34,6 +34,8 @@ struct Download {
   std::vector<HMailErrorData> oversize;
   // How many the user does not have.
   int32_t left = 0;
+  // Whether some of these have to wait for the next run's budget.
+  bool exceeds_budget = false;
   // What has ended the conversation early.
   std::exception_ptr failure;
 };

@@ -1,5 +1,6 @@
 #include "apps/mail/receiving/receive_run.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "apps/mail/errors.h"
@@ -20,6 +21,8 @@ using namespace mail;
 namespace {
 
 constexpr int32_t kLockPatience = 10;
+// Of Personal "Mail": the account that has used up the budget of the last run.
+constexpr char kFullAccount[] = "FullAccountID";
 
 void RememberMessages(const HQXAccountItem& account, const Download& download) {
   if (!download.listed) return;
@@ -64,12 +67,16 @@ class ReceiveRun {
     known_oversize_ = ListOversizeKeys();
     Commit();
     if (asks_servers) {
+      PutFullMailboxLast();
       for (const HQXAccountItem& account : context_.accounts) ReceiveOrNameAccount(account);
       KeepOversizeEntries(totals_.oversize);
     }
     HTarget& mailbox = HMailLogic::GetPersonalMail();
     mailbox.SetPropertyLong(kNewMails, totals_.waiting);
     mailbox.SetPropertyLong(kNotifyMails, totals_.notifications);
+    if (GetId(mailbox, kFullAccount) != full_account_) {
+      mailbox.SetPropertyDWord(kFullAccount, full_account_);
+    }
     if (!first_failure_.error) return;
     Commit();
     HCGIArgs& arguments = HCGIArgs::GetInstance();
@@ -84,6 +91,14 @@ class ReceiveRun {
     HString address;
     HValue reply;
   };
+
+  // One that takes days to fetch would keep the mail of today at the others waiting.
+  void PutFullMailboxLast() {
+    std::vector<HQXAccountItem>& accounts = context_.accounts;
+    const uint32_t id = GetId(HMailLogic::GetPersonalMail(), kFullAccount);
+    const auto full = std::ranges::find(accounts, id, &HQXAccountItem::id);
+    if (full != accounts.end()) std::rotate(accounts.begin(), full + 1, accounts.end());
+  }
 
   void ReceiveOrNameAccount(const HQXAccountItem& account) {
     HCGIArgs& arguments = HCGIArgs::GetInstance();
@@ -105,6 +120,7 @@ class ReceiveRun {
     }
     for (const HMailErrorData& message : download.oversize) AddOversizeEntry(account.id, message);
     totals_.waiting += download.left;
+    if (download.exceeds_budget && full_account_ == 0) full_account_ = account.id;
     // Notifications are expected at the first account that has any mail.
     if (download.listed.value_or(0) > 0) context_.notification_reader.reset();
     if (download.failure) NoteFailure(account, download.failure);
@@ -135,6 +151,7 @@ class ReceiveRun {
   HMailReceiveTotals totals_;
   std::set<HString> known_oversize_;
   Failure first_failure_;
+  uint32_t full_account_ = 0;
 };
 
 // Nobody else tells of a run that a job has made.

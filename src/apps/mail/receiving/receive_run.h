@@ -4,9 +4,9 @@
 #include <vector>
 
 // A receive run fetches the mail of the user of this moment from all his accounts, at most 100
-// mails of them. It commits as it goes, and holds no store while it waits or speaks to a server. So
-// what it has stored stays when something fails later, and a run that is cut off anywhere loses
-// nothing.
+// mails of them. The account that has used up the last run's budget comes last. It commits as it
+// goes, and holds no store while it waits or speaks to a server. So what it has stored stays when
+// something fails later, and a run that is cut off anywhere loses nothing.
 
 namespace HMailLogic {
 
