@@ -366,6 +366,13 @@ TEST_F(FixedSteps, LetOnlyAManagerReplaceTheirPeople) {
   }
 }
 
+TEST_F(FixedSteps, TakeNobodyFromTheRouteOfAnotherForm) {
+  const uint32_t open_form = MakeForm({{Kind::kSerial, {"ann"}, true}});
+  WorkFlowTest::Compose("ann", "Entry=5&ID=" + Text(open_form), WorkFlowCreateWork);
+  Compose("ann", "Entry=5");
+  WorkFlowTest::Compose("ann", "", [] { EXPECT_EQ(ListNames(WorkFlowGetDraftWork()), "bobcay"); });
+}
+
 TEST_F(FixedSteps, LetTheApplicantNameOthersOnceTheirPeopleHaveLeft) {
   using Edit = WorkFlowMemberEdit;
   const uint32_t work = Send(form_);

@@ -127,11 +127,13 @@ void ReadDraftAgain(HObject& work, Checks checks) {
   work.SetProperty("TimeStamp", notify::GetNow());
 }
 
-// Whether the request comes from the form that began the draft.
+// Whether the request comes from the form that began the draft. The route of one form must not get
+// into another, which may fix its people.
 bool HasBegunDraft() {
   const HValue entry = GetSent(kEntry);
   return !entry.IsEmpty() && WorkFlowHasDraftWork() &&
-         WorkFlowGetDraft().GetProperty(kEntry) == entry;
+         WorkFlowGetDraft().GetProperty(kEntry) == entry &&
+         WorkFlowGetDraftWork().GetProperty("FID").GetDWord() == GetSent("ID").GetDWord();
 }
 
 // All but its route.
