@@ -36,11 +36,12 @@ class EntryScanner {
  public:
   // False when the text does not begin with a whole entry.
   bool Scan(std::string_view text) {
+    text_ = text;
     bool quoted = false;
     bool escaped = false;
     for (end_ = 0; end_ < text.size(); ++end_) {
       const char c = text[end_];
-      if (!quoted && (c == ',' || (c == ';' && !IsEnclosed()))) break;
+      if (!quoted && (c == ',' || (c == ';' && !IsWithinEntry()))) break;
       if (c == '\r' || c == '\n' || c == '\0' || end_ == kMaxEntry) return false;
       if (c == '"' && !escaped) quoted = !quoted;
       escaped = quoted && c == '\\' && !escaped;
@@ -68,11 +69,23 @@ class EntryScanner {
   }
 
  private:
-  bool IsEnclosed() const { return in_comment_ || open_ != close_; }
+  bool HasAddress() const { return at_ != std::string_view::npos || open_ > 0; }
+
+  // Many write a name with ";" or ":" in it as it is.
+  bool IsWithinEntry() const {
+    return in_comment_ || open_ != close_ || (!HasAddress() && begin_ != end_);
+  }
+  bool IsInEncodedWord() const {
+    const std::string_view word = text_.substr(word_, end_ - word_);
+    return word.starts_with("=?") && !word.ends_with("?=");
+  }
 
   void Note(char c) {
-    if (begin_ == end_ && kBlanks.find(c) != kBlanks.npos) ++begin_;
-    if (c == ':' && open_ == 0 && at_ == std::string_view::npos) begin_ = end_ + 1;
+    if (kBlanks.find(c) != kBlanks.npos) {
+      if (begin_ == end_) ++begin_;
+      word_ = end_ + 1;
+    }
+    if (c == ':' && !HasAddress() && !IsInEncodedWord()) begin_ = end_ + 1;
     if (c == '<' && open_++ == 0) first_open_ = end_ - begin_;
     if (c == '>' && close_ < open_) ++close_;
     if (c == '@' && at_ == std::string_view::npos) at_ = end_ - begin_;
@@ -82,6 +95,7 @@ class EntryScanner {
 
   std::string_view text_;
   size_t begin_ = 0;
+  size_t word_ = 0;
   size_t end_ = 0;
   size_t at_ = std::string_view::npos;
   size_t first_open_ = 0;

@@ -60,7 +60,8 @@ TEST(MailAddress, ListsLoseOnlyWhatIsNoAddress) {
       {"a@b.jp\r\nRCPT TO:<x@y>, \"q\r\nDATA\" <e@f.jp>", {}},
       {"Sales: a@b.jp, \"T: S\" <c@d.jp>; e@f.jp", {"a@b.jp", "c@d.jp", "e@f.jp"}},
       {"undisclosed-recipients:;", {}},
-      {"a@b.jp (x; y)", {"a@b.jp"}},
+      {"a@b.jp; c@d.jp;", {"a@b.jp", "c@d.jp"}},
+      {"a@b.jp (x; y), Smith; John <c@d.jp>", {"a@b.jp", "c@d.jp"}},
       {"", {}},
   };
   for (const Case& c : cases) {
@@ -75,6 +76,8 @@ TEST(MailAddress, ListsLoseOnlyWhatIsNoAddress) {
   EXPECT_EQ(SplitMailAddressList("a@b, A <a@b>", list, false, true), 1);
   EXPECT_EQ(SplitMailAddressList("A <a@b> , c", list, true, true), 2);
   EXPECT_EQ(list.GetAtOrEmpty(1), "A <a@b>");
+  const std::string_view encoded = "=?UTF-8?Q?A:_B;?= <a@b>";
+  EXPECT_EQ(ParseMailAddressList(encoded).at(0).GetText(), encoded);
   EXPECT_EQ(SplitMailAddressList(std::string(300, 'a') + "@b", list, false, false), 0);
 }
 

@@ -37,8 +37,8 @@ int32_t GetSendErrorCode(MailError error) {
   return is_refusal ? kErrorMailboxRefused : kErrorSendFailed;
 }
 
-// A server refuses an address with an ideographic space. Where a blank or a semicolon stands for
-// the comma, only the first address would get the mail.
+// A server refuses an address with an ideographic space. Where a blank stands for the comma, only
+// the first address would get the mail.
 bool IsOneAddress(const MailAddressEntry& entry) {
   return IsPrintableAscii(entry.GetAddress()) &&
          entry.GetRest().SpanExcluding("(").FindChar('@') < 0;
@@ -113,7 +113,7 @@ int32_t mailer::AddRecipients(COutgoingMessage& message,
                               bool (COutgoingMessage::*add)(std::string_view),
                               std::string_view list) {
   int32_t count = 0;
-  for (size_t start; (start = list.find_first_not_of(", \t\r\n")) != list.npos; ++count) {
+  for (size_t start; (start = list.find_first_not_of(",; \t\r\n")) != list.npos; ++count) {
     list.remove_prefix(start);
     const auto entry = MailAddressEntry::ReadFrom(list);
     if (!entry || !IsOneAddress(*entry) || !(message.*add)(entry->GetText())) {

@@ -271,6 +271,7 @@ TEST_F(ReadingMail, ACommaInTheSendersNameMakesNoSecondRecipient) {
       {"From: =?UTF-8?B?5bGx55SwLCDoirE=?= <h@example.jp>", "\"山田, 花\" <h@example.jp>"},
       {"Reply-To: =?UTF-8?Q?Doe=2C_J?= <j@example.jp>", "\"Doe, J\" <j@example.jp>"},
       {"From: \"Doe, J\" <j@example.jp>", "\"Doe, J\" <j@example.jp>"},
+      {"From: =?UTF-8?Q?Re=3AZero?= <r@example.jp>", "\"Re:Zero\" <r@example.jp>"},
       {"From: =?UTF-8?Q?=E5=B1=B1=2C_=E8=8A=B1_=40=E6=9D=B1?= <h@example.jp>",
        "\"山, 花 @東\" <h@example.jp>"},
       {"From: =?UTF-8?Q?19=22_=5C?= <r@example.jp>", "\"19\\\" \\\\\" <r@example.jp>"},

@@ -84,7 +84,7 @@ HString ToRecipients(const HString& decoded_field) {
   const HString before = decoded_field.SpanExcluding("<");
   const std::string_view name = TrimmedView(before);
   const HString address = decoded_field.MidFrom(before.GetLength());
-  if (address.IsEmpty() || name.find_first_of(",@\"") == name.npos || IsQuoted(name) ||
+  if (address.IsEmpty() || name.find_first_of(",:;@\"") == name.npos || IsQuoted(name) ||
       BeginsWithAddresses(name)) {
     return decoded_field;
   }

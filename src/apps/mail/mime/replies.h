@@ -18,12 +18,13 @@ HString GetReplySubject(HObject& mail);
 HString GetForwardSubject(HObject& mail);
 
 // A decoded "From" or "Reply-To" as a list of recipients: a name that has come out of its encoding
-// with a comma, an "@" or a quotation mark is quoted, or a part of it would pass for an address.
+// with an "@" or a mark that parts addresses is quoted, or a part of it would pass for an address.
 // Others are not, because recipients see the marks around a Japanese name.
 HString ToRecipients(const HString& decoded_field);
 
 // Who gets a copy of a reply to all: everybody in "To" and "Cc", once, but the account that received
-// the mail and whom the reply itself goes to. kErrorObjectMissing when the logged-in user has no account at all.
+// the mail and whom the reply itself goes to. kErrorObjectMissing when the logged-in user has no
+// account at all.
 HString ListReplyCc(HObject& mail);
 
 }  // namespace mail
