@@ -313,8 +313,11 @@ class JobsTest(unittest.TestCase):
         jiro.open("projects/edit")
         jiro.submit("Save", Name="新製品")
 
+        number = self.run_job('{{ Job.User("jiro") }}')
         self.assertEqual(self.manage("delete_person", "Account=jiro").split("\n")[:-1],
-                         ["申請\t1\t休暇届　山田 太郎", f"申請書\t{form}\t休暇届"])
+                         ["申請\t1\t休暇届　山田 太郎", f"申請書\t{form}\t休暇届",
+                          f"個人のデータ\t{number}\t{self.site.path}/xn5/data/personal/{number}.odbx",
+                          f"個人のファイル\t{number}\t{self.site.path}/xn5/file/Personal/{number}"])
         self.assertEqual(self.manage("delete_form", f"Form={form}"), "")
         listed = self.manage("list")
         self.assertIn(f"申請書\t{other}\t", listed)

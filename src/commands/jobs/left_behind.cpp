@@ -13,7 +13,9 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "objectdb/model/property_text.h"
+#include "server/paths.h"
 #include "server/stored.h"
+#include "server/system.h"
 
 namespace {
 
@@ -58,6 +60,17 @@ std::vector<HString> jobs::ListWorkOfUser(uint32_t user) {
     if (std::ranges::any_of(ListMembers(form->GetObject(workflow::kRoute)), names_him)) {
       lines.push_back(MakeLine("申請書", form->GetOID(), GetText(*form, "Name")));
     }
+  }
+  return lines;
+}
+
+std::vector<HString> jobs::ListDataOfUser(uint32_t user) {
+  Lines lines;
+  const HString store = GetCurrentSystem().MakeDatabasePath("Personal", user);
+  if (IsFile(store)) lines.push_back(MakeLine("個人のデータ", user, store));
+  HString files;
+  if (MakeDataPath(files, "Personal", user) && IsDirectory(files)) {
+    lines.push_back(MakeLine("個人のファイル", user, files));
   }
   return lines;
 }

@@ -13,6 +13,9 @@ namespace jobs {
 // him.
 std::vector<HString> ListWorkOfUser(uint32_t user);
 
+// The paths of his own store and files, which stay as they are.
+std::vector<HString> ListDataOfUser(uint32_t user);
+
 // The categories of the board, shared folders and databases that give it rights, and the fields
 // that offer its members.
 std::vector<HString> ListThingsOfGroup(uint32_t group);

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "apps/objects/users.h"
 #include "apps/schedule/events/deleting.h"
 #include "apps/users/membership.h"
@@ -115,7 +117,9 @@ HValue DeleteUser(const HArgs& arguments) {
   const uint32_t id = ReadId(arguments[0]);
   UserLogic::DeleteUser(id);
   CalendarLogic::RemoveClosedEvents();
-  return MakePageList(jobs::ListWorkOfUser(id));
+  std::vector<HString> lines = jobs::ListWorkOfUser(id);
+  std::ranges::copy(jobs::ListDataOfUser(id), std::back_inserter(lines));
+  return MakePageList(lines);
 }
 
 HValue SetPassword(const HArgs& arguments) {
@@ -150,7 +154,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // one.
     {"ChangeUser", ChangeUser},
     // User. The private events that only he could open go with him. Answers a list of lines: the
-    // requests that wait for him, and the forms that name him.
+    // requests that wait for him, the forms that name him, and the paths of his own data.
     {"DeleteUser", DeleteUser},
     // user, password
     {"SetPassword", SetPassword},
