@@ -5,9 +5,10 @@
 
 #include "apps/mailer/servers.h"
 
-// What a job that speaks to the servers of many people has learned about them. One that is silent
-// must not hold up everybody's mail: once a round has begun, a server has 30 seconds for an answer,
-// and after a silence it is not asked again. Outside of a round nothing is remembered.
+// What somebody who speaks to many servers has learned about them, such as the job that receives
+// for everybody. One that is silent must not hold up the mail of the others: once a round has begun,
+// a server has 30 seconds for an answer, and after a silence it is not asked again. Outside of a
+// round nothing is remembered.
 
 namespace mailer {
 

@@ -87,8 +87,10 @@ TEST_F(SilentServer, KeepsNobodyOutDuringPopBeforeSmtp) {
   ExpectOthersToWriteDuring([&] { EXPECT_EQ(ErrorOf([&] { Command("Send", form); }), 1113); });
 }
 
-TEST_F(SilentServer, KeepsNobodyOutWhileMailIsReceived) {
+TEST_F(SilentServer, KeepsNobodyOutWhileMailIsReceivedAndIsNotAskedTwice) {
+  AddSecondAccount();
   ExpectOthersToWriteDuring([&] { EXPECT_EQ(ErrorOf([&] { Command("Receive"); }), 1103); });
+  EXPECT_EQ(HangUpOnCallers(), 0);
 }
 
 TEST_F(SilentServer, KeepsNobodyOutDuringTheCheckAfterALogIn) {

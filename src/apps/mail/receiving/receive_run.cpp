@@ -10,6 +10,7 @@
 #include "apps/mail/receiving/download.h"
 #include "apps/mail/sending/forwarding.h"
 #include "apps/mailer/errors.h"
+#include "apps/mailer/job_round.h"
 #include "server/arguments.h"
 #include "server/stored.h"
 #include "server/thrown.h"
@@ -68,6 +69,8 @@ class ReceiveRun {
     Commit();
     if (asks_servers) {
       PutFullMailboxLast();
+      // The others must not wait long for a server that is gone.
+      if (context_.accounts.size() > 1) mailer::BeginRound();
       for (const HQXAccountItem& account : context_.accounts) ReceiveOrNameAccount(account);
       KeepOversizeEntries(totals_.oversize);
     }
