@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "request_process.h"
 #include "server/html/html_sanitizer.h"
 #include "server/html/html_text.h"
@@ -68,6 +70,11 @@ TEST(HtmlSanitizer, WhatIsLeftOutEndsWhereBrowsersEndIt) {
       {"<svg><desc><p>x</p></desc>y</svg>a", "a"},
       {"<!--x--!>a", "a"},
       {"<!--->a", "a"},
+      {"<!-->a-->b", "a--&gt;b"},
+      {"<!--x>-!>--!>a", "a"},
+      {"<!--x--!-->a--!>b", "a--!&gt;b"},
+      {"<!x--y>a", "a"},
+      {"a<!--x", "a"},
       {"<div><form>x</div>a", "<div></div>a"},
       {"<div><form><div>x</div>y</div>a", "<div></div>a"},
       {"<span><div><form>x</span>y</div>a", "<span><div></div>a</span>"},
@@ -87,6 +94,16 @@ TEST(HtmlSanitizer, NestingHasAnEnd) {
   const std::string result = Sanitize(html.c_str());
   EXPECT_EQ(result.size(), 50 * (std::string("<div><b></b></div>").size()));
   EXPECT_EQ(Sanitize("<script>x</script>"), "");
+}
+
+// Anybody can send such a mail, and while it is read, its reader's mailbox is closed to all others.
+TEST(HtmlSanitizer, ManyCommentsTakeNoLongerThanTheirLength) {
+  std::string html;
+  for (int i = 0; i < 600'000; ++i) html += "<!---->";
+  const std::clock_t begin = std::clock();
+  EXPECT_EQ(Sanitize(html.c_str()), "");
+  constexpr int kMostSeconds = 10;  // looking through the rest for each would take minutes
+  EXPECT_LT(std::clock() - begin, kMostSeconds * CLOCKS_PER_SEC);
 }
 
 TEST(HtmlViewer, ShowsStoredTextWithLinksAndLines) {

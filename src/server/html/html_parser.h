@@ -22,7 +22,6 @@ class HHtmlParseEventHandler {
   virtual void OnEndTag(std::string_view) {}
   // A long text may come in several pieces. What stands in a script or a style sheet comes too.
   virtual void OnText(std::string_view) {}
-  virtual void OnComment(std::string_view) {}
 };
 
 // Reads HTML as browsers do: nothing is an error, and whatever cannot be a tag is text.
