@@ -152,3 +152,10 @@ void HFolder::Enter(HFolder& folder) {
 HFolder* HFolder::LoadFolder(uint32_t id) {
   return id != 0 ? dynamic_cast<HFolder*>(GetDatabase()->GetObject(id)) : nullptr;
 }
+
+HString MakeFolderIndent(int32_t level) {
+  constexpr int32_t kDeepestLevel = 10;
+  HString indent;
+  for (int32_t i = std::min(level, kDeepestLevel); i > 0; --i) indent += "&nbsp;";
+  return indent;
+}

@@ -87,3 +87,7 @@ class HFolder : public HTarget, public HCollection, public HIterator {
   int32_t indent_base_ = 0;
   bool is_open_ = true;
 };
+
+// The blanks in HTML that move a folder's name in, one for each level. They end at the tenth: trees
+// of any depth would fill a page with them.
+HString MakeFolderIndent(int32_t level);

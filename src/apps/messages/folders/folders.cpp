@@ -71,10 +71,11 @@ bool IsSubscribed(HObject& folder) {
   return names && names->is_subscribed_at_first;
 }
 
-HString FormatFolderOption(HObject& folder, bool is_selected, bool with_mark) {
-  HString option = HString::Formatted(
-      "<option value=%lu%s>%s %s", folder.GetOID(), is_selected ? " selected" : "",
-      EscapeHtmlText(GetText(folder, key::kName)), with_mark && IsSubscribed(folder) ? "*" : " ");
+HString FormatFolderOption(HObject& folder, int32_t level, bool is_selected, bool with_mark) {
+  HString option = HString::Formatted("<option value=%lu%s>%s%s %s", folder.GetOID(),
+                                      is_selected ? " selected" : "", MakeFolderIndent(level),
+                                      EscapeHtmlText(GetText(folder, key::kName)),
+                                      with_mark && IsSubscribed(folder) ? "*" : " ");
   if (const uint32_t unread = folder.GetProperty(kUnreadCount).GetDWord())
     option.AppendFormat(" (%lu)", unread);
   return option + "\n";
@@ -280,16 +281,20 @@ std::vector<HFolder*> ListSubscribedFolders() {
 void TouchFolder(HObject& folder) { folder.SetProperty(key::kVersion, GetNow()); }
 
 HString FormatFolderOptions(HObject& folder, const FolderOptions& options, int32_t& lines) {
-  HString text =
-      FormatFolderOption(folder, folder.GetOID() == options.selected_id, options.with_marks);
+  std::vector<HObject*> shown = {&folder};  // from the lowest one upwards
   ++lines;
   auto* in_tree = dynamic_cast<HFolder*>(&folder);
   for (HFolder* above : in_tree ? in_tree->GetLineage() : std::vector<HFolder*>()) {
     if (above == in_tree) continue;
     if (lines >= options.limit || !above->GetParent()) break;
-    text.Replace(">", ">&nbsp;");  // only tags hold one: what lies below moves one step in
-    text = FormatFolderOption(*above, false, options.with_marks) + text;
+    shown.push_back(above);
     ++lines;
+  }
+  HString text;
+  for (int32_t level = 0; !shown.empty(); ++level, shown.pop_back()) {
+    HObject& next = *shown.back();
+    const bool is_selected = &next == &folder && next.GetOID() == options.selected_id;
+    text += FormatFolderOption(next, level, is_selected, options.with_marks);
   }
   return text;
 }
