@@ -65,6 +65,15 @@ TEST(NotifyMailReader, TheDigestCoversEveryValueAsItTravelled) {
   const std::string ours = "App-Name: Tarvex Plexon";
   const std::string url = "App-URL: u";
   const std::string right = Digest("Tarvex Plexon-u-open sesame");
+  // Beside the three that every notification has.
+  const auto with_more = [&](int count) {
+    std::string header = Lines({ours, url}), source = "Tarvex Plexon-u-";
+    for (int i = 0; i < count; ++i) {
+      header += Lines({"More-" + std::to_string(i) + ": x"});
+      source += "x-";
+    }
+    return header + Lines({Digest(source + "open sesame")});
+  };
   const std::pair<std::string, bool> cases[] = {
       {Lines({ours, url, right}), true},
       {Lines({right, url, ours}), true},
@@ -82,6 +91,8 @@ TEST(NotifyMailReader, TheDigestCoversEveryValueAsItTravelled) {
               "Name: =?UTF-8?B?/w==?=", Digest("Tarvex Plexon-u-=?UTF-8?B?/w==?=-open sesame")}),
        false},
       {"", false},
+      {with_more(47), true},
+      {with_more(48), false},
   };
   Reading([&](HNotifyMail& reader) {
     for (const auto& [header, accepted] : cases)

@@ -20,7 +20,8 @@ class HNotifyMail {
   virtual ~HNotifyMail() = default;
 
   // Whether this is a notification that names its application and a link, and has a valid digest or
-  // an allowed link. The body may be cut short.
+  // an allowed link. The body may be cut short. A mail with more than 50 headers for notifications
+  // is none.
   bool Load(std::string_view header, std::string_view body, int32_t receive_time);
   // Makes a notice of what was loaded; false when it is to stay a mail, too.
   virtual bool Consume() { return false; }
@@ -50,6 +51,7 @@ class HNotifyMail {
 
   void ParseHeaderBlock(std::string_view block);
   void ParseHeaderLine(std::string_view line);
+  bool HasTooManyHeaders() const;
   // The last header of that name, or null.
   const Header* FindHeader(std::string_view name) const;
   // Decoded and trimmed; empty when there is none.
