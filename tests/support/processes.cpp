@@ -2,7 +2,9 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <sqlite3.h>
+#include <sys/mount.h>
 #include <sys/ptrace.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -10,6 +12,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <fstream>
 #include <vector>
 
 #include "server/commit_queues.h"
@@ -150,4 +153,29 @@ bool RunAndKill(KillPoint point, int nth, const std::function<void()>& requests)
   const bool was_killed = WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
   EXPECT_TRUE(was_killed || status == 0) << "the requests failed by themselves";
   return was_killed;
+}
+
+bool RunOnSmallDisk(const std::string& directory, size_t bytes, const std::function<void()>& work) {
+  constexpr int kNotAllowed = 77;
+  const pid_t child = StartChild([&] {
+    const std::string options = "size=" + std::to_string(bytes);
+    const bool may_mount =
+        unshare(geteuid() == 0 ? CLONE_NEWNS : CLONE_NEWUSER | CLONE_NEWNS) == 0 &&
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+        mount("tmpfs", directory.c_str(), "tmpfs", 0, options.c_str()) == 0;
+    if (!may_mount) _exit(kNotAllowed);
+    work();
+  });
+  const int status = WaitFor(child);
+  if (WIFEXITED(status) && WEXITSTATUS(status) == kNotAllowed) return false;
+  EXPECT_EQ(status, 0) << "the work has failed";
+  return true;
+}
+
+std::string FillDisk(const std::string& directory) {
+  const std::string path = directory + "/filler";
+  std::ofstream file(path, std::ios::binary);
+  while (file.put('x').flush()) {
+  }
+  return path;
 }

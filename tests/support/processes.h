@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 // Parts of a test that run in processes of their own. They begin between two requests, and tell
 // their results through the installation or by GoogleTest's expectations.
@@ -23,3 +24,9 @@ enum class KillPoint {
 //
 //   for (int nth = 1; RunAndKill(KillPoint::kBeforeCommit, nth, purge); ++nth) CheckSoundness();
 bool RunAndKill(KillPoint point, int nth, const std::function<void()>& requests);
+
+// Runs the work in a process of its own, for which the directory is an empty disk with room for so
+// many bytes. False where nothing can be mounted.
+bool RunOnSmallDisk(const std::string& directory, size_t bytes, const std::function<void()>& work);
+// Leaves no room on the disk that the directory lies on; the file that is answered takes all of it.
+std::string FillDisk(const std::string& directory);

@@ -13,7 +13,8 @@ class HDBIndexMap;
 
 // Sends a library's reminders, at most 500 for each rule, unless they have been sent this day.
 // False when another process is at it. A rule that fails is logged, and the others run; one that
-// needs a store that is away is tried again at the next run of that day.
+// needs a store that is away, or whose alerts find no room on the disk, is tried again at the next
+// run of that day.
 //
 // This is for jobs: after each rule the library is closed, and the alerts are written at once. A
 // run that is cut off begins again next time, and its alerts take the place of those that it had

@@ -213,7 +213,32 @@ TEST_F(Reminders, ARuleThatFailsIsLoggedAndTheOthersRunOnce) {
     EXPECT_EQ(site_.CountFiles("xn5/data/notify/" + std::to_string(user)), 1u);
   }
   EXPECT_THAT(site_.Read("errorlog.txt"), HasSubstr("14004"));
-  EXPECT_EQ(RunJobAt({2024, 5, 10, 10, 0}), 0u);
+  EXPECT_EQ(RunJobAt({2024, 5, 10, 10, 0}), 1u);  // his folder can be made now
+  EXPECT_EQ(RunJobAt({2024, 5, 10, 11, 0}), 0u);
+}
+
+TEST_F(Reminders, ThoseOfADayWithAFullDiskComeWhenThereIsRoom) {
+  site_.Post("boss", [&] {
+    AddDue(10);
+    AddReminder(due_, 0, "DB", taro_);
+    AddReminder(due_, 0, "DB", hanako_);
+  });
+  const std::string alerts = site_.GetPath() + "xn5/data/notify";
+  std::filesystem::create_directories(alerts);
+  const auto run = [&] {
+    for (const uint32_t user : {taro_, hanako_}) {
+      std::filesystem::create_directories(alerts + "/" + std::to_string(user));
+    }
+    const std::string filler = FillDisk(alerts);
+    site_.SetTime({2024, 5, 10, 9, 0});
+    site_.Job(dbapp::RunAllReminders);
+    std::filesystem::remove(filler);
+    EXPECT_EQ(CountAlerts(), 0u);
+    site_.SetTime({2024, 5, 10, 10, 0});
+    site_.Job(dbapp::RunAllReminders);
+    EXPECT_EQ(CountAlerts(), 2u);
+  };
+  if (!RunOnSmallDisk(alerts, 1 << 16, run)) GTEST_SKIP() << "may not mount";
 }
 
 TEST_F(Reminders, ALibraryThatFailsIsLoggedAndTheNextOneRuns) {
