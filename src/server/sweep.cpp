@@ -46,7 +46,7 @@ void SweepOldFiles() {
   // Such a log-in has expired, and must not come back to life.
   Sweep(GetSessionDirectory(), GetCurrentRequest().GetLimit("SessionExpires"), platform::IsInUse,
         FromAhead::kIsOld);
-  // The last attempt, as long as the uploads are there.
+  // What fails once more is not removed below, nor are its uploads.
   PerformLeftJournals(GetTransactionDirectory(), LeftJournals::kAll);
   Sweep(GetTempDirectory(), kDay, platform::IsInUse);
   Sweep(GetBriefDirectory(), kMinute, platform::IsInUse);

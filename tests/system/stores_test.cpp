@@ -14,6 +14,7 @@
 #include "server/paths.h"
 #include "server/sweep.h"
 #include "server/uploads.h"
+#include "support/processes.h"
 #include "system/presence.h"
 
 namespace {
@@ -549,6 +550,37 @@ TEST_F(StoresTest, AFileThatFailsToComeIsLateAndNotLost) {
     return HString();
   });
   EXPECT_EQ(installation_.Read("xn5/file/Scan/1"), "bytes");
+}
+
+TEST_F(StoresTest, WhatADiskHasNoRoomForOutlivesManySweeps) {
+  const auto sweep = [this] {
+    Get([] {
+      SweepOldFiles();
+      return HString();
+    });
+  };
+  const auto run = [&] {
+    const std::string filler = FillDisk(installation_ / "xn5/file");
+    EXPECT_EQ(Post([] {
+                MoveUpload("first", "Picture/1");
+                return MoveUpload("second", "Picture/2");
+              }),
+              "done");
+    for (int day = 0; day < 3; ++day) {
+      for (const char* folder : {"xn5/tmp", "xn5/data/transaction"}) {
+        for (const auto& file : std::filesystem::directory_iterator(installation_ / folder)) {
+          last_write_time(file, file.last_write_time() - std::chrono::hours(25));
+        }
+      }
+      sweep();
+    }
+    std::filesystem::remove(filler);
+    sweep();
+    EXPECT_EQ(installation_.Read("xn5/file/Picture/1"), "first");
+    EXPECT_EQ(installation_.Read("xn5/file/Picture/2"), "second");
+    EXPECT_EQ(installation_.CountFiles("xn5/data/transaction"), 0);
+  };
+  if (!RunOnSmallDisk(installation_ / "xn5/file", 1 << 16, run)) GTEST_SKIP() << "may not mount";
 }
 
 // Otherwise the mail that could not be stored would be moved away with the next one.

@@ -83,6 +83,6 @@ enum class LeftJournals {
 
 // Carries out what processes that are gone have left in that directory, the latest first. `perform`
 // answers whether an entry is done, and may leave less of it in as many bytes. A journal of which
-// something fails is set aside.
+// something fails is set aside, and counts as new for the sweep.
 void FinishLeftJournals(const std::string& directory, LeftJournals which,
                         const std::function<bool(HJournalEntry&)>& perform);
