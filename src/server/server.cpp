@@ -236,7 +236,8 @@ bool HServer::Prepare(int argument_count, char** arguments) {
   if (HMultiPart::GetInstance().GetCount() > 0 && !values.Has("UseIFrame")) {
     throw HServerException(kErrorFileMissing);
   }
-  if (HMultiPart::GetInstance().HasNoRoom()) throw HServerException(kErrorDiskFull);
+  // Whoever is not logged in any more is led to the log-in, with his texts.
+  if (IsCurrentUserLoggedIn()) HMultiPart::GetInstance().CheckWritten();
   return true;
 }
 

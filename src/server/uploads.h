@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "foundation/exception.h"
 #include "foundation/files/file.h"
 #include "foundation/text/string.h"
 #include "foundation/values/items.h"
@@ -21,7 +22,8 @@ struct HFileItemHead {
 // put it in its place follow the commit.
 struct HFileItem : HFileItemHead {
   HUploadTempFile file;
-  bool has_no_room = false;
+  // Why the file could not be written; nothing is left of it then.
+  int32_t failure = kFileErrorNone;
 
   // Takes the name as the form gives it, without folders and control characters. Of a name too long
   // for any file system, the end stays.
@@ -30,6 +32,7 @@ struct HFileItem : HFileItemHead {
   uint32_t GetSize() const { return size; }
   // Whether it stands for a field in which no file was chosen.
   bool IsBlank() const { return file_name.IsEmpty() && size == 0; }
+  // Passes over what comes behind a failure, so that the rest of the form can be read.
   void Append(std::string_view bytes);
 };
 
@@ -50,10 +53,13 @@ class HMultiPart {
   HFileItem& Require(std::string_view name) const;
 
   // Adds a file, to be written by HFileItem::Append; its names are still bytes as they were sent.
-  // FinishFile then closes it, and forgets a field that was left blank.
+  // FinishFile then closes it, and forgets a field that was left blank, and a file that could not
+  // be written.
   HFileItem& AddFile(const HString& name, const HString& file_name, const HString& type);
   void FinishFile();
-  bool HasNoRoom() const;
+  // Throws for a file that could not be written: kErrorDiskFull, naming its field, where it found
+  // no room. Only behind the log-in can the error page lead back to the form.
+  void CheckWritten() const;
   // Forgets the uploads; the files that nobody has moved are deleted.
   void RemoveAll();
   // Goes back to the uploads as they were when these were copied from them.
@@ -61,4 +67,6 @@ class HMultiPart {
 
  private:
   HItems<HFileItem> items_;
+  int32_t failure_ = kFileErrorNone;
+  HString failed_name_;
 };

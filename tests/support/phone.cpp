@@ -86,8 +86,9 @@ Answer Phone::Upload(const std::string& form, const std::vector<SentFile>& files
   const std::string boundary = "--boundary-of-the-parts";
   std::string body;
   for (const SentFile& file : files) {
-    body += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"" + file.field +
-            "\"; filename=\"" + file.name + "\"\r\n\r\n" + file.bytes + "\r\n";
+    const std::string name = file.name.empty() ? "" : "; filename=\"" + file.name + "\"";
+    body += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"" + file.field + "\"" +
+            name + "\r\n\r\n" + file.bytes + "\r\n";
   }
   body += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"_End\"\r\n\r\n1\r\n";
   body += "--" + boundary + "--\r\n";

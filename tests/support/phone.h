@@ -26,7 +26,7 @@ std::string Encode(const std::string& text);
 
 struct SentFile {
   std::string field;
-  std::string name;
+  std::string name;  // without one, the bytes are the text of the field
   std::string bytes;
 };
 
