@@ -18,6 +18,7 @@ constexpr struct {
   const char* reason;
 } kStatuses[] = {
     {302, "Found"},
+    {304, "Not Modified"},
     {404, "Not Found"},
     {405, "Method Not Allowed"},
     {500, "Internal Server Error"},

@@ -56,9 +56,10 @@ void FlushOutputBuffer();
 // Switching the buffering off is the same as FlushOutputBuffer; switching it on changes nothing.
 void SetOutputBuffering(bool enable, int32_t size);
 
-// Sends a stored file as the whole answer. The parts are joined below the folder of attached files;
-// the type comes from the file's name. kErrorFileMissing for a path that is missing or leads
-// elsewhere. The page asks for the right to read before.
+// Sends a stored file as the whole answer, or tells the browser that it has the file already. The
+// parts are joined below the folder of attached files; the type comes from the file's name.
+// kErrorFileMissing for a path that is missing or leads elsewhere. The page asks for the right to
+// read before.
 void SendStoredFile(std::span<const HString> path_parts, const HString& file_name);
 // The same with bytes from memory. Neither argument may belong to a stored object: those end first.
 void SendBytesAsFile(std::string_view bytes, const HString& file_name);
