@@ -384,6 +384,8 @@ void HServer::ReportFailure(const HThrown& thrown) {
   for (const HString& part : {thrown.message, GetPageErrorText()}) {
     if (!part.IsEmpty()) message += ": " + std::string(part.View());
   }
+  constexpr int kMostCharacters = 2000;  // some name what was sent, which can be of any length
+  message = ShortenText(message.View(), kMostCharacters);
   OnError(message);
   if (IsHosted()) WriteJsonErrorLog(thrown.code, message);
 }

@@ -8,6 +8,7 @@
 #include "foundation/exception.h"
 #include "foundation/files/directory.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/text/text_functions.h"
 #include "platform/clock.h"
 #include "platform/environment.h"
 #include "platform/file_system.h"
@@ -60,6 +61,8 @@ Channel* FindChannel(uint32_t type) {
     if (channel.type == type) return &channel;
   return nullptr;
 }
+
+constexpr int kMostPageCharacters = 200;
 
 // Whatever a visitor sends stays within its line.
 HString DropControls(const HString& text) {
@@ -132,7 +135,7 @@ void LogSetContext(time_t time, const HString& domain, const HString& method, co
   log.time = time;
   log.domain = DropControls(domain);
   log.method = method;
-  log.page = DropControls(page);
+  log.page = ShortenText(DropControls(page).View(), kMostPageCharacters);  // any visitor names one
 }
 
 LogContext LogGetContext() {
