@@ -15,7 +15,8 @@ std::optional<RequestMethod> ReadRequestMethod();
 // A variable of the web server; empty when it is not set.
 HString GetRequestVariable(const char* name);
 
-// Whether the browser says that a page of another site has sent this. Not all browsers tell.
+// Whether the browser says that a page of another site has sent this, be it one of the same domain.
+// Not all browsers tell.
 bool IsFromOtherSite();
 
 // The length of the request's body. kErrorBadForm when it is no number, or as large as the largest

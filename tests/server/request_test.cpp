@@ -109,6 +109,28 @@ TEST_F(RequestTest, WhatAFormSaysReplacesWhatItsAddressSays) {
 
 // What a phone sends in the page's charset arrives whole, with what that charset lacks as
 // references.
+TEST_F(RequestTest, BehindAProxyTheVisitorIsTheLastAddressWithoutItsPort) {
+  directory_.Write("qx.ini", "[Server]\nForwardedAddress=1\n");
+  pages_["who"] = [](const HProperties&) {
+    HString address;
+    GetCurrentRequest().GetRemoteAddress(address);
+    Say(address);
+  };
+  for (const auto& [forwarded, address] : {std::pair{"", "10.0.0.1"},
+                                           {"192.0.2.1, 203.0.113.8", "203.0.113.8"},
+                                           {"203.0.113.8:50001", "203.0.113.8"},
+                                           {"2001:db8::1", "2001:db8::1"},
+                                           {"192.0.2.1, [2001:db8::1]:50001", "2001:db8::1"},
+                                           {"[2001:db8::1]", "2001:db8::1"}}) {
+    EXPECT_THAT(
+        Serve(directory_,
+              {.query = "p=who",
+               .variables = {{"REMOTE_ADDR", "10.0.0.1"}, {"HTTP_X_FORWARDED_FOR", forwarded}}},
+              pages_),
+        EndsWith(std::string("\r\n\r\n") + address));
+  }
+}
+
 TEST_F(RequestTest, AFormSpeaksShiftJisOrUtf8AndTheBytesTellWhich) {
   const std::string text = "日本語 é 😀 ｶﾅ";
   const std::string sjis(Utf8ToShiftJis(text).View());
@@ -433,17 +455,49 @@ TEST_F(RequestTest, StoredFilesAreSentWithATypeOfOurChoice) {
                     HasSubstr("Content-Disposition: attachment"), HasSubstr("\r\n\r\n<script>")));
   // Only the bytes tell the charset of a stored text. The second letter lies across two blocks.
   const std::string text = std::string(65535, 'x') + "é", more = text + "漢字";
-  for (const auto& [stored, type] : {std::pair{std::string("<script>"), "text/plain"},
-                                     {text, "text/plain; charset=UTF-8"},
-                                     {more, "text/plain; charset=UTF-8"},
-                                     {more + "\x8A\xBF", "text/plain"},
-                                     {std::string(70000, '\x8A'), "text/plain"}}) {
+  const std::string odd(65535, 'x');
+  for (const auto& [stored, type] :
+       {std::pair{std::string("<script>"), "text/plain"},
+        {text, "text/plain; charset=UTF-8"},
+        {more, "text/plain; charset=UTF-8"},
+        {more + "\x8A\xBF", "text/plain"},
+        {odd + "\x82\xA0", "text/plain; charset=Shift_JIS"},
+        {odd + "\x8A\xBF\x83\x5C\xB1", "text/plain; charset=Shift_JIS"},
+        {odd + "\x82\xA0\x82", "text/plain"},
+        {"\xA4\xA2\xB4\xC1\xBB\xFA", "text/plain"},  // EUC-JP
+        {std::string(70000, '\x8A'), "text/plain"}}) {
     directory_.Write("xn5/file/Cabinet/7", stored);
     EXPECT_THAT(Get("p=file&id=7&name=a.txt"),
                 AllOf(HasSubstr("Content-Type: " + std::string(type) + "\r\n"),
                       EndsWith("\r\n\r\n" + stored)));
   }
   EXPECT_THAT(Get("p=file&id=../../qx.ini&name=a.txt"), HasSubstr("sorry 10302"));
+}
+
+TEST_F(RequestTest, AFileIsSentOnceToABrowserThatKeepsIt) {
+  directory_.Write("xn5/file/Cabinet/7", "one");
+  pages_["file"] = [](const HProperties&) {
+    GetCurrentSystem().CallMethod("SendFile", HArgs{"a.jpg", "Cabinet", 7});
+  };
+  pages_["bytes"] = [this](const HProperties&) {
+    SendBytesAsFile(directory_.Read("xn5/file/Cabinet/7"), "a.jpg");
+  };
+  for (const std::string page : {"p=file", "p=bytes"}) {
+    directory_.Write("xn5/file/Cabinet/7", "one");
+    const std::string answer = Get(page);
+    EXPECT_THAT(answer, AllOf(HasSubstr("Cache-Control: private, no-cache\r\n"), EndsWith("one")));
+    const size_t tag = answer.find("ETag: ") + 6;
+    const auto ask_again = [&] {
+      const std::string known = "\"x\", " + answer.substr(tag, answer.find("\r\n", tag) - tag);
+      return Serve(directory_, {.query = page, .variables = {{"HTTP_IF_NONE_MATCH", known}}},
+                   pages_);
+    };
+    EXPECT_THAT(ask_again(),
+                AllOf(StartsWith("Status: 304 Not Modified\r\n"),
+                      HasSubstr("Content-Type: image/jpeg\r\n"), EndsWith("\r\n\r\n")));
+    directory_.Write("xn5/file/Cabinet/7", "two");
+    EXPECT_THAT(ask_again(), EndsWith("two"));
+  }
 }
 
 }  // namespace

@@ -68,8 +68,11 @@ TEST_F(LoginTest, FormsThatDoNotLogIn) {
 }
 
 TEST_F(LoginTest, NoOtherSiteLogsItsVisitorIn) {
-  for (auto [site, user] :
-       {std::pair{"cross-site", "nobody"}, {"same-site", "Ann"}, {"same-origin", "Ann"}}) {
+  for (auto [site, user] : {std::pair{"cross-site", "nobody"},
+                            {"same-site", "nobody"},
+                            {"same-origin", "Ann"},
+                            {"none", "Ann"},
+                            {"", "Ann"}}) {
     const std::string answer = installation_.Serve(
         {.method = "POST", .body = kAnn, .variables = {{"HTTP_SEC_FETCH_SITE", site}}}, WhoAmI);
     EXPECT_THAT(answer, testing::EndsWith(std::string("\r\n\r\n") + user)) << site;
