@@ -6,12 +6,13 @@
 
 void WriteHiddenField(const HString& name, const HString& value);
 
-// A form that changes something ends with a field that tells so: a page can be cut off on its way,
-// and its form is sent all the same. In front of it stands the sample of the phone's writing.
+// A form that changes something begins with a field that tells so, and ends with another: a page
+// can be cut off on its way, and its form is sent all the same. In front of the last one stands the
+// sample of the phone's writing.
 enum class FormKind { kView, kChange };
 void BeginForm(FormKind kind);
 void EndForm();
-// Whether the form of this request had its end.
+// False when the form of this request had a beginning and no end.
 bool IsFormWhole();
 
 // Names a box or button that may send nothing; once in each form.

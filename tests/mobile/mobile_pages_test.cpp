@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <span>
 
 #include "support/phone.h"
+#include "support/processes.h"
 
 namespace {
 
@@ -149,6 +151,8 @@ TEST(PhoneSystem, MovesElementsOfLists) {
 TEST(PhoneServer, WritesTheStoresThatTheRequestNames) {
   const Installation site;
   site.WritePage("count", "% set Config.Count = Config.Count + 1\n");
+  Phone taro(site);
+  taro.LogIn("taro", "secret-1");
   int count = 0;
   for (auto [method, modes, writes] : {std::tuple{"GET", "", false},
                                        {"GET", "rw=1", true},
@@ -160,7 +164,8 @@ TEST(PhoneServer, WritesTheStoresThatTheRequestNames) {
                                        {"GET", "rw=1&r=plexon", false},
                                        {"POST", "", true},
                                        {"POST", "r=Plexon", false}}) {
-    Phone(site).Send(method, std::string("p=count&") + modes);
+    Phone(site).Send(method, std::string("p=count&") + modes);  // a stranger writes nothing
+    taro.Send(method, std::string("p=count&") + modes);
     count += writes;
     EXPECT_EQ(site.Run("{{ Config.Count }}"), count ? std::to_string(count) : "")
         << method << modes;
@@ -208,6 +213,32 @@ TEST(ErrorPage, LeadsBackWithoutLoggingOut) {
   EXPECT_TRUE(answer.Shows("（102）"));
   EXPECT_TRUE(answer.Shows("?a=" + phone.session + "&amp;p=i"));
   EXPECT_FALSE(answer.Shows("_Logout"));
+}
+
+// Phones without cookies have their session in the form alone.
+TEST(PhoneForms, APhotoThatFindsNoRoomCostsNoText) {
+  const Installation site(ListUsers({"taro"}));
+  const std::string uploads = site.GetPath() + "xn5/tmp";
+  const auto send = [&] {
+    Phone phone(site);
+    phone.Send("POST", "p=Login&_Login=1&_Name=taro&Password=demo-taro");
+    phone.cookies.clear();
+    const Answer error =
+        phone.Upload("p=messages/write", {{"File", "photo.jpg", std::string(300'000, 'x')},
+                                          {"Data", "", "typed with care"},
+                                          {"Send", "", "1"}});
+    EXPECT_EQ(error.error, 103);
+    EXPECT_TRUE(error.Shows("選んだファイルは届いていません。")) << error.page;
+    EXPECT_TRUE(error.Shows("name=\"Data\" value=\"typed with care\""));
+    EXPECT_TRUE(error.Shows("name=\"Again\""));
+    const Answer form =
+        phone.Post("p=messages/write&Data=typed+with+care&Again=1&Why=103&RefusedField=File");
+    EXPECT_TRUE(form.Shows("選んだファイルは届いていません。"));
+    EXPECT_TRUE(form.Shows("typed with care</textarea>"));
+    EXPECT_EQ(site.ListFiles("xn5/tmp"), std::set<std::string>());
+  };
+  std::filesystem::create_directories(uploads);
+  if (!RunOnSmallDisk(uploads, 1 << 17, send)) GTEST_SKIP() << "may not mount";
 }
 
 TEST(PhonePages, ARestartedPageBeginsWithoutItsVariablesAndSubs) {

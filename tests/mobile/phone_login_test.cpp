@@ -24,8 +24,15 @@ TEST(PhoneLogin, LeadsToThePageThatWasAskedFor) {
   EXPECT_TRUE(phone.Get().Shows("Taro"));
 
   // The way back must not lead to private pages.
-  EXPECT_EQ(phone.Send("POST", "p=Login&r=Plexon&_Logout=1").GetHead("Clear-Site-Data"),
-            "\"cache\"");
+  constexpr const char* kCache = "\"cache\"";
+  const Answer out = phone.Send("POST", "p=Login&r=Plexon&_Logout=1");
+  EXPECT_EQ(out.GetHead("Clear-Site-Data"), kCache);
+  const std::string next = out.GetHead("Location");
+  phone.session.clear();
+  const Answer login = phone.Get(next.substr(next.find('?') + 1));  // Safari heeds it only here
+  EXPECT_EQ(login.GetHead("Clear-Site-Data"), kCache);
+  EXPECT_TRUE(login.Shows("name=\"_Login\""));
+  EXPECT_EQ(phone.Get("p=Login").GetHead("Clear-Site-Data"), "");
   EXPECT_TRUE(phone.cookies.empty());
   EXPECT_EQ(site.CountFiles("xn5/token"), 0u);
   EXPECT_TRUE(phone.Get().Shows("name=\"_Login\""));
@@ -85,6 +92,18 @@ TEST(PhoneLogin, ShowsATypedTextOnceMoreUnlessAnotherSiteHasPostedIt) {
         ReadAnswer(RunningProgram({GetProgram("mobigate")}, environment, form).Wait());
     EXPECT_TRUE(answer.Shows("name=\"_Login\""));
     EXPECT_EQ(answer.Shows(text), is_shown) << from;
+  }
+}
+
+// Each character of it becomes up to fifty bytes of the page.
+TEST(PhoneLogin, AFormOfAnySizeGivesNoStrangerALargePage) {
+  const Installation site;
+  const std::string text(4 << 20, '\t');
+  for (const std::string name : {"Text", "Next", "Account", "To", "p", "ReplyString"}) {
+    RunningProgram program = Phone(site).Start("POST", name + "=" + text);
+    const std::string answer = program.Wait();
+    EXPECT_LT(answer.size(), 11u << 20) << name;
+    EXPECT_LT(program.GetPeakKilobytes(), 200 << 10) << name;
   }
 }
 
