@@ -221,6 +221,12 @@ TEST_F(SharedFolders, TheWayDownIsWrittenAsEscapedOptions) {
             HString::Formatted("<option value=%lu>&nbsp;&lt;b&gt;&amp;*\n"
                                "<option value=%lu selected>&nbsp;&nbsp;below\n",
                                top, below));
+
+  uint32_t deepest = below;
+  for (int level = 3; level <= 15; ++level) deepest = MakeFolder("deeper", deepest);
+  const std::string page = phone.Get("p=options&FID=" + std::to_string(deepest)).page;
+  const std::string blanks = "&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;";
+  EXPECT_TRUE(page.ends_with(" selected>" + blanks + "deeper\n")) << page;
 }
 
 }  // namespace
