@@ -215,6 +215,21 @@ TEST(ErrorPage, LeadsBackWithoutLoggingOut) {
   EXPECT_FALSE(answer.Shows("_Logout"));
 }
 
+// A page can have hundreds of buttons, each of which asks.
+TEST(PhoneForms, ThePickersOfAFormAreLookedThroughOnce) {
+  const Installation site(ListUsers({"taro"}));
+  site.WritePage("asks",
+                 "% for I in Math.Range(1, 1000)\n% set Answer = Kit.OnlySearches()\n% end\n"
+                 "{{ Answer }}");
+  Phone phone(site);
+  phone.LogIn("taro");
+  std::string form = "p=asks";
+  for (int i = 0; i < 5000; ++i) form += "&_Listed=UID+a";
+  RunningProgram program = phone.Start("POST", form);
+  EXPECT_EQ(ReadAnswer(program.Wait()).page, "");
+  EXPECT_LT(program.GetProcessorMicroseconds(), 10'000'000);  // each time anew it takes minutes
+}
+
 // Phones without cookies have their session in the form alone.
 TEST(PhoneForms, APhotoThatFindsNoRoomCostsNoText) {
   const Installation site(ListUsers({"taro"}));

@@ -179,6 +179,10 @@ class PageKitTest(unittest.TestCase):
             page = self.phone.send(Request("p=trial", (("Save", "1"), ("Title", title), mode, END)))
             self.assertIn("保存しました。 Stored " + title, page.text)
         self.assertNotIn("保存しました", self.phone.open("trial").text)
+        # The form that was open while the program was renewed has neither end; one that was cut off has the first.
+        for ends, error in ((), 0), ((("_Begin", "1"),), 10602):
+            form = (("r", "Plexon"), ("Save", "1"), ("Title", "three"), *ends)
+            self.assertEqual(self.phone.send(Request("p=trial", form)).error or 0, error)
 
     def test_a_button_pressed_twice_acts_once_until_its_answer_is_shown(self):
         def press(title):
