@@ -549,7 +549,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"HasLostFiles",
      [](const HArgs&) {
        HMobileServer& server = GetMobileServer();
-       return TrueOrEmpty(!server.GetSentFiles().empty() && server.GetKeptFiles().empty());
+       const bool has_sent =
+           !server.GetSentFiles().empty() || HMultiPart::GetInstance().HasFailed();
+       return TrueOrEmpty(has_sent && server.GetKeptFiles().empty());
      }},
     {"IsWhole", [](const HArgs&) { return TrueOrEmpty(IsFormWhole()); }},
     {"SetMainButton",

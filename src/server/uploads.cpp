@@ -82,7 +82,7 @@ void HMultiPart::FinishFile() {
 }
 
 void HMultiPart::CheckWritten() const {
-  if (failure_ == kFileErrorNone) return;
+  if (!HasFailed()) return;
   if (failure_ != kFileErrorDiskFull) throw HFileException(failure_);
   NameRefusedField(failed_name_);
   throw HServerException(kErrorDiskFull);

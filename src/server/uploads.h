@@ -60,6 +60,7 @@ class HMultiPart {
   // Throws for a file that could not be written: kErrorDiskFull, naming its field, where it found
   // no room. Only behind the log-in can the error page lead back to the form.
   void CheckWritten() const;
+  bool HasFailed() const { return failure_ != kFileErrorNone; }
   // Forgets the uploads; the files that nobody has moved are deleted.
   void RemoveAll();
   // Goes back to the uploads as they were when these were copied from them.

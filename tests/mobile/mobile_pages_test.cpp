@@ -243,12 +243,13 @@ TEST(PhoneForms, APhotoThatFindsNoRoomCostsNoText) {
                                           {"Data", "", "typed with care"},
                                           {"Send", "", "1"}});
     EXPECT_EQ(error.error, 103);
-    EXPECT_TRUE(error.Shows("選んだファイルは届いていません。")) << error.page;
     EXPECT_TRUE(error.Shows("name=\"Data\" value=\"typed with care\""));
+    EXPECT_TRUE(error.Shows("name=\"_LostFiles\""));
     EXPECT_TRUE(error.Shows("name=\"Again\""));
-    const Answer form =
-        phone.Post("p=messages/write&Data=typed+with+care&Again=1&Why=103&RefusedField=File");
-    EXPECT_TRUE(form.Shows("選んだファイルは届いていません。"));
+    const Answer form = phone.Post(
+        "p=messages/write&Data=typed+with+care&_LostFiles=1&Why=103&RefusedField=File&Again=1");
+    EXPECT_TRUE(form.Shows("ファイルを選んでいたときは、選び直してください。"));
+    EXPECT_TRUE(form.Shows("<small class=\"refusal\">サーバーの空き容量が"));
     EXPECT_TRUE(form.Shows("typed with care</textarea>"));
     EXPECT_EQ(site.ListFiles("xn5/tmp"), std::set<std::string>());
   };
