@@ -164,7 +164,7 @@ HDate CalendarDraft::GetFirstDay() const {
   const bool keeps_earlier_days = IsSeries() && mode != ApplyMode::kAll;
   const HDate day = fields_.GetProperty(keeps_earlier_days ? "ApplyDate" : "SetDate").GetDate();
   if (!IsSeries() || mode == ApplyMode::kThisDay) return day;
-  const HDate first_day = FindFirstDay(EventFields::OfDraft(*this).GetSeriesTimes(day));
+  const HDate first_day = EventFields::OfDraft(*this).GetSeriesTimes(day).FindDayFrom(day, nullptr);
   return first_day.IsValid() ? first_day : day;
 }
 

@@ -13,8 +13,10 @@
 namespace {
 
 constexpr int32_t kDays = 70;
+constexpr int32_t kLongestSeries = 60;
 
-// An event as the plain list of its days.
+// An event as the plain list of its days, which are known for as long as any series can have a
+// limit.
 struct Plain {
   EventTimes times;
   std::set<HDate> days;
@@ -48,7 +50,8 @@ class CalendarModel : public ScheduleTest {
 
   void Note(uint32_t id, const EventTimes& times, std::string title, bool is_banner = false) {
     Plain& plain = model[id] = {times, {}, title, is_banner};
-    for (const HDate day : Days(times.GetFirstDay(), std::min(times.GetLastDay(), May(kDays)))) {
+    for (const HDate day :
+         Days(times.GetFirstDay(), std::min(times.GetLastDay(), May(kDays + kLongestSeries)))) {
       if (!times.series || times.series->rule.MatchesDate(day)) plain.days.insert(day);
     }
   }
@@ -61,9 +64,14 @@ class CalendarModel : public ScheduleTest {
   // An event of that kind on one of its days.
   std::pair<uint32_t, HDate> Pick(bool is_series) {
     for (;;) {
+      // The steps can use up all days that there were.
+      if (chance.OneIn(1000)) {
+        EnterAny(is_series ? AnySeries(AnyDay(), kLongestSeries) : AnySingle());
+      }
       auto& [id, plain] = chance.Pick(model);
-      if (plain.times.IsRegular() != is_series || plain.days.empty() || plain.is_banner) continue;
-      return {id, chance.Pick(plain.days)};
+      if (plain.times.IsRegular() != is_series || plain.is_banner) continue;
+      const std::set<HDate> days(plain.days.begin(), plain.days.upper_bound(May(kDays)));
+      if (!days.empty()) return {id, chance.Pick(days)};
     }
   }
   EventChange ChangeOf(uint32_t id, const HDate& day, const EventTimes& times) {
@@ -73,8 +81,11 @@ class CalendarModel : public ScheduleTest {
     Plain& plain = model[id];
     plain.days.erase(plain.days.find(day), plain.days.end());
     plain.times.series->limit = DayBefore(day);
-    // One that cannot occur within its first month goes.
-    if (plain.days.empty() && day <= DaysLater(plain.times.GetFirstDay(), 30)) model.erase(id);
+    RemoveIfOver(id);
+  }
+  void RemoveIfOver(uint32_t id) {
+    const Plain& plain = model[id];
+    if (plain.days.empty() && plain.times.series->limit.IsValid()) model.erase(id);
   }
 
   void ChangeFromDayOn() {
@@ -82,8 +93,8 @@ class CalendarModel : public ScheduleTest {
     const Plain old = model[id];
     EventTimes times;
     do {
-      times = AnySeries(day, 60);
-    } while (ErrorOf([&] { CheckTakesPlace(times); }) != 0);
+      times = AnySeries(day, kLongestSeries);
+    } while (ErrorOf([&] { CheckTakesPlace(times, FindStoredEvent(id)); }) != 0);
     const uint32_t new_id =
         StoreRegularEvent(ChangeOf(id, day, times), ApplyMode::kFromThisDay, {});
     EndBefore(id, day);
@@ -97,6 +108,7 @@ class CalendarModel : public ScheduleTest {
   void LeaveOut(uint32_t id, const HDate& day) {
     model[id].days.erase(day);
     left_out[id].insert(day);
+    RemoveIfOver(id);
   }
 
   // By start and end; among equals series first, in the order of their tree; then by id.
@@ -151,7 +163,7 @@ class CalendarModel : public ScheduleTest {
   std::vector<Chance::Step> MakeSteps() {
     return {
         {"enter", 4, [&] { EnterAny(AnySingle()); }},
-        {"enter a series", 4, [&] { EnterAny(AnySeries(AnyDay(), 60)); }},
+        {"enter a series", 4, [&] { EnterAny(AnySeries(AnyDay(), kLongestSeries)); }},
         {"enter a banner", 1,
          [&] {
            const HDate first = AnyDay();
@@ -230,7 +242,7 @@ class CalendarModel : public ScheduleTest {
   std::map<uint32_t, std::set<HDate>> left_out;
 };
 
-TEST_F(CalendarModel, AgreesWithAPlainListOfDays) { Run(60, 60, 30, 40); }
+TEST_F(CalendarModel, AgreesWithAPlainListOfDays) { Run(60, kLongestSeries, 30, 40); }
 
 TEST_F(CalendarModel, AgreesWithTreesOfThreeLevels) {
   Run(8000, 7, 4, 40);

@@ -370,6 +370,87 @@ TEST_F(Story, ADayThatHasLeftItsSeriesIsFoundWhereItIsNow) {
   EXPECT_EQ(ErrorOf([&] { Comment("taro", May(5), series, "lost"); }), 501);
 }
 
+TEST_F(Story, ASeriesIsKnownHoweverManyOfItsNextDaysWereTakenOut) {
+  const EventTimes monthly = Every({Rule::kMonthly, 15}, May(1));
+  EventContent content = {{.detail = "board"}, {{taro, hanako}}};
+  const uint32_t id = Act("taro", [&] { return EntryRegularEvent(monthly, content); });
+  Comment("taro", {2024, 5, 15}, id, "bring the figures");
+  for (const HDate day : {HDate(2024, 6, 15), HDate(2024, 7, 15)}) {
+    Act("taro", [&] { DeleteEventOccurrences(day, id, ApplyMode::kThisDay); });
+  }
+  Open("hanako", id);
+
+  const HDate next = {2024, 8, 15};
+  content.members.users = {taro, hanako, jiro};
+  Act("taro", [&] { StoreRegularEvent({next, id, monthly, content}, ApplyMode::kAll, {}); });
+  EXPECT_THAT(News("hanako"), testing::Contains("event_modify board da.2024.8.15 taro"));
+  EXPECT_THAT(News("jiro"), ElementsAre("event_entry board da.2024.8.15 taro"));
+  EXPECT_EQ(FollowLink("jiro", {2024, 6, 15}, id), std::pair(id, next));
+
+  const uint32_t successor = Act("taro", [&] {
+    return StoreRegularEvent({next, id, monthly, content}, ApplyMode::kFromThisDay, {});
+  });
+  EXPECT_EQ(FollowLink("jiro", {2024, 6, 1}, id), std::pair(successor, next));
+}
+
+TEST_F(Story, ASeriesGoesWithItsLastDay) {
+  const EventTimes mondays = Every({Rule::kWeekly, 1}, May(1), May(24));
+  const EventContent content = {{.detail = "sync"}, {{taro, hanako}, {room}}};
+  const auto enter = [&] {
+    const uint32_t id = Act("taro", [&] { return EntryRegularEvent(mondays, content); });
+    Act("taro", [&] {
+      AddArguments({{"File", Upload("plan.txt")}});
+      AddFollow({.day = May(6), .event_id = id, .text = "for all days", .splits_series = false});
+    });
+    return id;
+  };
+  const auto delete_day = [&](int32_t day, uint32_t id) {
+    Act("taro", [&] { DeleteEventOccurrences(May(day), id, ApplyMode::kThisDay); });
+  };
+  const auto expect_heir = [&](uint32_t series, uint32_t heir, int32_t comments) {
+    site.Get("taro", [&] {
+      EXPECT_FALSE(FindStoredEvent(series));
+      EXPECT_EQ(LocateEvent(May(20), series)->GetId(), heir);
+      EXPECT_EQ(CountEventFollows(May(20), heir), comments);
+      EXPECT_EQ(GetSharedCalendarMap().GetCount(), 1);
+    });
+    EXPECT_EQ(CountThreads(), 1);
+    delete_day(20, heir);
+  };
+
+  uint32_t series = enter();
+  delete_day(6, series);
+  delete_day(13, series);
+  expect_heir(series, Comment("hanako", May(20), series, "the last one"), 2);
+
+  series = enter();
+  delete_day(6, series);
+  delete_day(13, series);
+  expect_heir(series,
+              Act("hanako",
+                  [&] {
+                    return StoreRegularEvent({May(20), series, mondays, content},
+                                             ApplyMode::kThisDay, May(20));
+                  }),
+              1);
+
+  series = enter();
+  // All that is left of it would be the days that were taken out.
+  delete_day(6, series);
+  EventTimes first_week = mondays;
+  first_week.series->limit = May(7);
+  EXPECT_EQ(
+      ErrorAs("taro",
+              [&] {
+                StoreRegularEvent({May(13), series, first_week, content}, ApplyMode::kAll, {});
+              }),
+      10410);
+  for (const int32_t day : {13, 20}) delete_day(day, series);
+  EXPECT_EQ(site.Get("taro", [] { return GetSharedCalendarMap().GetCount(); }), 0);
+  EXPECT_EQ(CountThreads(), 0);
+  EXPECT_EQ(CountFiles(), 0u);
+}
+
 TEST_F(Story, AnUnreadInvitationToASeriesOutlivesItsFirstDay) {
   const uint32_t series = Enter("taro", "sync", Every({Rule::kDaily}, May(2)), {{taro, hanako}});
   const uint32_t single = Comment("taro", May(2), series, "bring the plan");

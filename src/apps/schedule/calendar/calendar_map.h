@@ -41,7 +41,7 @@ class HCalendarMap : public HPersist, public HCalendar {
   bool AddEvent(const EventTimes& times, HObject* event);
   // A single event stays single and a series stays a series.
   bool MoveEvent(const HDate& day, uint32_t oid, const EventTimes& times);
-  // Whether SetRepeatLimit with that limit would remove the series.
+  // Whether the series has no day up to that one, so that SetRepeatLimit would remove it.
   bool EndsBeforeItOccurs(const HCalendarItem& series, const HDate& limit);
   bool UpdateRegularItem(uint32_t oid, const HTime& start, const HTime& end,
                          const CalendarRepeatRule& rule);

@@ -1,5 +1,7 @@
 #include "apps/schedule/calendar/event_times.h"
 
+#include <algorithm>
+
 #include "apps/schedule/calendar/days.h"
 #include "apps/schedule/errors.h"
 #include "foundation/exception.h"
@@ -59,6 +61,18 @@ bool EventTimes::OverlapsOn(const HDate& day, const EventTimes& other) const {
 bool EventTimes::OccursOn(const HDate& day, HObject* event) const {
   if (day < GetFirstDay() || day > GetLastDay()) return false;
   return !series || (series->rule.MatchesDate(day) && !IsExceptionDate(event, day));
+}
+
+HDate EventTimes::FindDayFrom(const HDate& day, HObject* event) const {
+  // No rule skips more days than two months have, but one may never match.
+  constexpr int32_t kLongestGap = 62;
+  int32_t skipped = 0;
+  for (const HDate candidate : Days(std::max(day, GetFirstDay()), GetLastDay())) {
+    if (OccursOn(candidate, event)) return candidate;
+    skipped = series->rule.MatchesDate(candidate) ? 0 : skipped + 1;
+    if (skipped > kLongestGap) break;
+  }
+  return {};
 }
 
 EventTimes EventTimes::Checked() const {

@@ -70,6 +70,8 @@ struct EventTimes {
 
   // Whether it takes place on the day. `event` is asked for the days that its series leaves out.
   bool OccursOn(const HDate& day, HObject* event) const;
+  // The first day from that one on on which it does, however many are left out; unset without one.
+  HDate FindDayFrom(const HDate& day, HObject* event) const;
 
   // The same with whatever is no valid date or time unset. kErrorBadDate for dates or a rule that
   // cannot be, kErrorEndBeforeStart for an end before the start or without one.

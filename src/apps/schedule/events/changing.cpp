@@ -86,7 +86,7 @@ uint32_t StoreRegularEvent(EventChange change, ApplyMode mode, const HDate& new_
   change.content.draft_files.clear();
   change.removed_files.clear();
   if (mode == ApplyMode::kAll) {
-    CheckTakesPlace(change.when);
+    CheckTakesPlace(change.when, FindStoredEvent(change.event_id));
     StoreEventChanges(change, /*is_banner=*/false);
     return change.event_id;
   }
@@ -94,7 +94,7 @@ uint32_t StoreRegularEvent(EventChange change, ApplyMode mode, const HDate& new_
   if (!series.entry.IsRegular()) throw HServerException(kErrorObjectMissing);
   CheckChange(*series.event, change.content.members);
   const EventTimes when = GetTimesFrom(change.when, is_one_day ? new_day : change.day, mode);
-  if (!is_one_day) CheckTakesPlace(when);
+  if (!is_one_day) CheckTakesPlace(when, series.event);
   // Whoever is left out is no user of the new event, and hears nothing of it.
   NotifyEventDeletion(GetDaysOfSeries(series, mode),
                       Without(GetEventUserIds(*series.event), change.content.members.users));

@@ -106,20 +106,10 @@ void CheckEndTimeGiven(const EventTimes& when) {
   }
 }
 
-HDate FindFirstDay(const EventTimes& series) {
-  // No rule leaves out more days than two months have.
-  constexpr int32_t kLongestGap = 62;
-  const HDate first = series.GetFirstDay();
-  for (const HDate day : Days(first, DaysLater(first, kLongestGap))) {
-    if (series.OccursOn(day, nullptr)) return day;
-  }
-  return {};
-}
-
-void CheckTakesPlace(const EventTimes& series) {
+void CheckTakesPlace(const EventTimes& series, HCalendarEvent* event) {
   const HDate first = series.GetFirstDay();
   if (!first.IsValid() || first > series.GetLastDay()) throw HServerException(kErrorBadDate);
-  if (!FindFirstDay(series).IsValid()) throw HServerException(kErrorBadRepeatDay);
+  if (!series.FindDayFrom(first, event).IsValid()) throw HServerException(kErrorBadRepeatDay);
 }
 
 }  // namespace schedule

@@ -59,11 +59,10 @@ void StoreEventMembers(HCalendarEvent& event, const EventContent& content, bool 
 void CheckBookingAhead(const EventTimes& when, const Members& members);
 void CheckRepeatedBooking(const HDate& last_day, const Members& members);
 void CheckEndTimeGiven(const EventTimes& when);
-// The first day on which the rule of a series lets it take place; unset without one.
-HDate FindFirstDay(const EventTimes& series);
 // kErrorBadRepeatDay for a series without a day, which nobody would ever find again to change or
-// delete it; kErrorBadDate for one that ends before it begins.
-void CheckTakesPlace(const EventTimes& series);
+// delete it; kErrorBadDate for one that ends before it begins. A stored event is asked for the days
+// that it leaves out.
+void CheckTakesPlace(const EventTimes& series, HCalendarEvent* event = nullptr);
 
 }  // namespace schedule
 

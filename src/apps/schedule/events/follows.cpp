@@ -29,10 +29,13 @@ constexpr char kText[] = "Data";
 
 // The day as an event of its own, which begins with the follows of the series.
 ScheduledEvent SplitOffWithFollows(const ScheduledEvent& series) {
-  const ScheduledEvent single =
-      GetEvent(series.day, SplitOffOccurrence(series.day, series.GetId()));
-  CopyEventFollows(FindEventFollows(*series.event), *single.event,
-                   series->GetNumber(Event::kThreadStore));
+  const uint32_t series_id = series.GetId();
+  const ScheduledEvent single = GetEvent(series.day, SplitOffOccurrence(series.day, series_id));
+  // A series that has gone with its last day has left them to it.
+  if (FindStoredEvent(series_id)) {
+    CopyEventFollows(FindEventFollows(*series.event), *single.event,
+                     series->GetNumber(Event::kThreadStore));
+  }
   return single;
 }
 

@@ -19,7 +19,6 @@ constexpr char kSplitEvents[] = "SplitEvents";
 constexpr char kSplitParent[] = "SplitParent";
 constexpr char kDeletedParents[] = "DeletedSplitParents";
 constexpr char kSplitDay[] = "SplitDate";
-constexpr int32_t kDaysToLookAhead = 61;
 
 using Found = std::optional<ScheduledEvent>;
 
@@ -53,8 +52,8 @@ Found FindDayWithin(HCalendarEvent& event, const HDate& day) {
   return std::nullopt;
 }
 
-// The events that descend from a series which is gone: those of the day, and the series of the next
-// two months.
+// The events that descend from a series which is gone: those of the day, and the series from then
+// on.
 std::vector<HCalendarEvent*> ListHeirs(const HDate& day, uint32_t series_id) {
   if (!day.IsValid() || series_id == 0) return {};
   std::vector<HCalendarItem> entries;
@@ -63,7 +62,7 @@ std::vector<HCalendarEvent*> ListHeirs(const HDate& day, uint32_t series_id) {
     return false;
   };
   HSharedCalendarMap& calendar = GetSharedCalendarMap();
-  calendar.GetSeries().VisitSpan(day, DaysLater(day, kDaysToLookAhead), collect);
+  calendar.GetSeries().VisitSpan(day, kLastDate, collect);
   calendar.GetSpots().VisitSpan(day, day, collect);
   std::vector<HCalendarEvent*> heirs;
   for (const HCalendarItem& entry : entries) {

@@ -47,9 +47,8 @@ void RecycleOldNotifyEntries(HCollection& notices, HCollection& spare);
 // `store` see GetUserPersonalCalendar. False when an id is 0.
 bool ClearUserEventNotices(uint32_t user_id, uint32_t event_id, HSQLiteDatabase& store);
 
-// The event on its first day from today on; of a series that has none within two months, on its
-// first day of all. That day becomes the argument "FirstDate", where the next page looks for the
-// event.
+// The event on its first day from today on; a series that is over, on its first day of all. That
+// day becomes the argument "FirstDate", where the next page looks for the event.
 std::optional<ScheduledEvent> FindFirstOccurrence(uint32_t event_id, const EventTimes& when);
 
 }  // namespace CalendarLogic
@@ -71,7 +70,8 @@ bool HasReadEventSince(uint32_t event_id, const HValue& time);
 bool IsOutOfDate(HObject& notice);
 
 void SetFirstDate(const HDate& day);
-// The event on that day or on the first of the next 61 that it has.
+// The event on that day, or else on the next one that it has: a series however many days were taken
+// out of it, and a single event within two months.
 std::optional<ScheduledEvent> FindEventFrom(const HDate& day, uint32_t event_id);
 
 }  // namespace schedule
