@@ -64,6 +64,38 @@ class DatabaseJobsTest(unittest.TestCase):
         self.assertEqual(self.enter(database, "種類", "消耗品"), "")
         self.assertIn("種類 消耗品", self.read("taro", database).text)
 
+    def add_calculation(self, database):
+        """Adds 70 % of the price."""
+        price = next(row.split("\t")[1] for row in self.manage("list").split("\n") if row.endswith("\t価格"))
+        self.manage("fields", "Database=" + database, table="Name,Type,CalcType,Operand1,Operator,Number2\n"
+                                                            f"割引価格,Calc,Operation,{price},Multi,0.7\n")
+
+    def test_results_are_calculated_anew_in_all_databases_that_open(self):
+        database = self.make_database()
+        self.add_calculation(database)
+        self.enter(database, "価格", "170000")
+        self.assertIn("割引価格 119000", self.read("taro", database).text)
+        self.site.run_job(f"""% for Field in DB.Databases[{database}].Inner.Fields
+%   if Field.Name == "割引価格"
+%     set Field.Calc.Number2 = 0.5
+%   end
+% end
+""")
+        damaged = self.manage("database", "Name=壊れた台帳", "Account=taro")
+        (self.site.path / f"xn5/data/db/{damaged}.lmbx").write_bytes(b"damaged" * 1000)
+        self.assertIn("not calculated: the databases " + damaged, self.manage("recalculate_databases"))
+        self.assertIn("割引価格 85000", self.read("taro", database).text)
+
+    def test_a_text_that_is_no_number_is_named(self):
+        database = self.make_database()
+        for name in "12,500", "12個":
+            self.manage("records", "Database=" + database, "Account=taro", table=f'品名\n"{name}"\n')
+        field = next(row.split("\t")[1] for row in self.manage("list").split("\n") if row.endswith("\t品名"))
+        answer = self.site.run_job(f'% Job.ChangeField({database}, {field}, "Type", "Number", "Name", "品名")').decode()
+        self.assertIn("Error : 13955", answer)
+        self.assertIn("no number in the records 2", answer)
+        self.assertIn("12,500", self.read("taro", database).text)
+
     def test_an_imported_database_is_its_designers_until_others_are_let_in(self):
         database = self.make_database()
         self.enter(database, "区分", "備品")

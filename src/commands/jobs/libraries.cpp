@@ -23,8 +23,10 @@
 #include "foundation/files/file.h"
 #include "foundation/text/text_checks.h"
 #include "script/page_error.h"
+#include "server/absent_stores.h"
 #include "server/input.h"
 #include "server/stored.h"
+#include "system/data_system.h"
 #include "system/smart_logic.h"
 #include "system/system_logic.h"
 
@@ -153,6 +155,28 @@ HValue RenameField(const HArgs& arguments) {
   return HValue();
 }
 
+// Each database is committed by itself, so that their number does not matter, and one that fails
+// keeps back no other.
+HValue RecalculateDatabases(const HArgs&) {
+  std::vector<uint32_t> ids;
+  for (const HObject* entry : ListMembers(&GetOrCreateLibraries())) ids.push_back(entry->GetOID());
+  HQXDataSystem& system = HQXDataSystem::GetInstance();
+  int32_t code = 0;
+  HString failed;
+  for (const uint32_t id : ids) {
+    const std::optional<HThrown> failure = TryApart([&] {
+      RecalculateLibrary(id);
+      system.CommitAndClose();
+    });
+    if (!failure) continue;
+    system.CloseStores();
+    code = failure->code;
+    failed.AppendFormat(" %lu", id);
+  }
+  if (!failed.IsEmpty()) throw PageError(code, "not calculated: the databases" + failed);
+  return HValue();
+}
+
 constexpr Named<HCommandBase::Method> kMethods[] = {
     // name, folder (0 for the root); answers the id
     {"AddDatabase", AddDatabase},
@@ -205,6 +229,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        ChangeField(ReadId(arguments[0]), ReadId(arguments[1]), ReadFieldSettings(arguments, 2));
        return HValue();
      }},
+    // Calculates the stored results of all databases anew. What it has done stays done, also when
+    // it fails.
+    {"RecalculateDatabases", RecalculateDatabases},
     // database, field, name: all else stays
     {"RenameField", RenameField},
     // database, field

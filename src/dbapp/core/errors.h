@@ -67,6 +67,7 @@ inline constexpr int32_t kErrorInvalidSpan = 13911;
 inline constexpr int32_t kErrorExistingDuplicates = 13951;
 inline constexpr int32_t kErrorDuplicateValue = 13952;  // the argument "DuplicateField" names it
 inline constexpr int32_t kErrorDuplicateRunningNumbers = 13954;
+inline constexpr int32_t kErrorTextIsNoNumber = 13955;
 inline constexpr int32_t kErrorTooManyRecords = 13994;
 
 // Folders, views and form views:

@@ -19,6 +19,9 @@ TEST_F(ValueConverters, GoByBothTypesAndTheSettingsOfTheSource) {
     HValue expected;
   } kCases[] = {
       {"String", "", "Number", "12abc", 12.0},
+      {"String", "", "Number", "-1,234,567.5", -1234567.5},
+      {"String", "", "Number", "a,1", 0.0},
+      {"String", "", "Number", " ", {}},
       {"String", "", "Number", "", ""},
       {"Number", "Decimal=2", "Text", 3.14159, "3.14"},
       {"Number", "Decimal=2", "Number", 3.14159, 3.14159},

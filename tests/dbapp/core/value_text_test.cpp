@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "dbapp/core/text/date_text.h"
 #include "dbapp/core/text/number_text.h"
 #include "dbapp/core/text/span_text.h"
@@ -20,10 +22,28 @@ TEST(ValueText, OnlyPlainDecimalsAreNumbers) {
 }
 
 TEST(ValueText, NumbersAreRoundedGroupedAndSigned) {
-  EXPECT_EQ(DBRoundNumber(-2.675, 2, NumberRounding::kTowardZero), -2.67);
-  EXPECT_EQ(DBRoundNumber(0.29, 2, NumberRounding::kTowardZero), 0.29);
-  EXPECT_EQ(DBRoundNumber(1.26, 1, NumberRounding::kNearest), 1.3);
-  EXPECT_EQ(DBFormatValueText(DBRoundNumber(-0.001, 1, NumberRounding::kNearest), 1), "0.0");
+  const struct {
+    double number;
+    int32_t decimals;
+    const char* nearest;
+    const char* cut;
+  } cases[] = {
+      {170000 * 0.7, 0, "119000", "119000"},
+      {105 * 0.1, 0, "11", "10"},
+      {-2.675, 2, "-2.68", "-2.67"},
+      {0.29, 2, "0.29", "0.29"},
+      {-99.995, 2, "-100.00", "-99.99"},
+      {0.5, 0, "1", "0"},
+      {-0.04, 1, "0.0", "0.0"},
+      {12345678.1234567, 10, "12345678.1234567000", "12345678.1234567000"},
+      {9007199254740991, 1, "9007199254740991.0", "9007199254740991.0"},
+      {HUGE_VAL, 2, "inf", "inf"},
+  };
+  for (const auto& [number, decimals, nearest, cut] : cases) {
+    EXPECT_EQ(DBFormatValueText(number, decimals), nearest);
+    EXPECT_EQ(DBRoundNumber(number, decimals, NumberRounding::kNearest), strtod(nearest, nullptr));
+    EXPECT_EQ(DBRoundNumber(number, decimals, NumberRounding::kTowardZero), strtod(cut, nullptr));
+  }
   EXPECT_EQ(DBFormatNumberText(-1234.5, 1, true, "parentheses"), "(1,234.5)");
   EXPECT_EQ(DBFormatNumberText(-1234.5, 1, false, "Triangle2"), "▲1234.5");
   EXPECT_EQ(DBFormatNumberText(-1234567.891, 3, true, HValue()), "-1,234,567.891");

@@ -7,6 +7,7 @@
 
 #include "apps/workflow/forms/items.h"
 #include "apps/workflow/store.h"
+#include "foundation/values/decimals.h"
 #include "server/named_objects.h"
 #include "server/stored.h"
 
@@ -23,19 +24,6 @@ HString Print(double number, int32_t decimals) {
 }
 
 double Read(const HString& text) { return std::strtod(text.GetText(), nullptr); }
-
-// A double holds 15 digits. What it prints beyond them is noise: 170000 * 0.7 is
-// 118999.99999999999.
-int32_t CountTrueDecimals(double magnitude, int32_t most) {
-  constexpr int32_t kTrueDigits = 15;
-  const int32_t whole_digits = Print(std::trunc(std::fabs(magnitude)), 0).GetLength();
-  return std::clamp(kTrueDigits - whole_digits, 0, most);
-}
-
-// The noise of a sum is that of its larger term, however small the sum is.
-double AddExactly(double a, double b) {
-  return Read(Print(a + b, CountTrueDecimals(std::max(std::fabs(a), std::fabs(b)), 14)));
-}
 
 class Operands {
  public:
@@ -112,7 +100,7 @@ void WorkFlowCalculate(HCollection& items, HObject& item, HObject& definition) {
 
 HValue WorkFlowRoundResult(double result, int32_t decimals, WorkFlowRounding rounding) {
   decimals = std::clamp(decimals, 0, kMostDecimals);
-  const HString exact = Print(result, CountTrueDecimals(result, kMostDecimals));
+  const HString exact = Print(result, std::min(CountTrueDecimals(result), kMostDecimals));
   HString text = rounding == WorkFlowRounding::kCut ? exact : Print(Read(exact), decimals);
   const HString whole = text.SpanExcluding(".");
   text = text.Left(std::min(text.GetLength(), whole.GetLength() + 1 + decimals));
@@ -125,8 +113,8 @@ HValue WorkFlowRoundResult(double result, int32_t decimals, WorkFlowRounding rou
 HString WorkFlowFormatNumber(const HValue& number, const WorkFlowNumberStyle& style) {
   const double value = number.GetDouble();
   const bool is_automatic = style.decimals < 0;
-  const HString text =
-      Print(std::fabs(value), is_automatic ? CountTrueDecimals(value, 10) : style.decimals);
+  const int32_t decimals = is_automatic ? std::min(CountTrueDecimals(value), 10) : style.decimals;
+  const HString text = Print(std::fabs(value), decimals);
   const HString whole = text.SpanExcluding(".");
   HString fraction = text.MidFrom(whole.GetLength());
   HString digits = fraction;

@@ -85,7 +85,7 @@ std::optional<double> HDBCalculator::Sum(HTarget& root, HRecord& record, uint32_
   for (const uint32_t operand : ListOperandFields()) {
     const auto value = GetNumericOperandValue(root, record, operand, field);
     if (!value) return std::nullopt;
-    total += *value;
+    total = AddExactly(total, *value);
   }
   return total;
 }
@@ -96,9 +96,9 @@ std::optional<double> HDBCalculator::Operate(HTarget& root, HRecord& record, uin
   if (!a || !b) return std::nullopt;
   switch (GetOperator()) {
     case CalcOperator::kPlus:
-      return *a + *b;
+      return AddExactly(*a, *b);
     case CalcOperator::kMinus:
-      return *a - *b;
+      return AddExactly(*a, -*b);
     case CalcOperator::kMultiply:
       return *a * *b;
     case CalcOperator::kDivide:

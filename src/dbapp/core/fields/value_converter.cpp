@@ -6,6 +6,7 @@
 #include "dbapp/core/text/number_text.h"
 #include "dbapp/core/text/span_text.h"
 #include "dbapp/core/text/value_text.h"
+#include "foundation/text/text_checks.h"
 #include "server/stored.h"
 
 using namespace dbapp;
@@ -23,7 +24,10 @@ class HDBNoChangeConverter : public HDBValueConverter {
 };
 
 class HDBStringToNumberConverter : public HDBValueConverter {
-  HValue ConvertFilled(const HValue& value) const override { return value.GetDouble(); }
+  HValue ConvertFilled(const HValue& value) const override {
+    const HString text = DBRemoveDigitGrouping(value.GetString());
+    return IsBlankText(text) ? HValue() : HValue(HValue(text).GetDouble());
+  }
 };
 
 class HDBNumberToStringConverter : public HDBValueConverter {

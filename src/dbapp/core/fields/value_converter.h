@@ -9,8 +9,8 @@
 
 class HDBField;
 
-// It has read all settings when it is made, and keeps neither field. Nothing is checked: a text
-// that is no number becomes 0.
+// It has read all settings when it is made, and keeps neither field. Nothing is checked: of a text
+// that is no number, the digits that it begins with count, and 0 without any.
 class HDBValueConverter {
  public:
   virtual ~HDBValueConverter() = default;

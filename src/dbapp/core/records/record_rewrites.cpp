@@ -1,5 +1,6 @@
 #include "dbapp/core/records/record_rewrites.h"
 
+#include "dbapp/core/errors.h"
 #include "dbapp/core/fields/calculator.h"
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/fields/time_calculator.h"
@@ -10,7 +11,9 @@
 #include "dbapp/core/records/record.h"
 #include "dbapp/core/records/record_update.h"
 #include "dbapp/core/records/record_walk.h"
+#include "dbapp/core/text/number_text.h"
 #include "dbapp/core/text/value_text.h"
+#include "script/page_error.h"
 #include "server/stored.h"
 #include "system/system_logic.h"
 
@@ -27,6 +30,23 @@ void Recalculate(HTarget& root, HDBRecord& record, uint32_t id) {
   } else if (auto* times = dynamic_cast<HDBTimeCalculator*>(formula)) {
     record.SetValueAt(id, times->CalculateValue(root, record, id));
   }
+}
+
+// Whatever nobody could type into a field for numbers would be lost without a word.
+void RequireNumbers(HTarget& root, uint32_t id) {
+  constexpr int32_t kMostNamed = 20;
+  HString records;
+  int32_t count = 0;
+  VisitAllRecords(root, [&](HDBRecord& record) {
+    HString text = DBRemoveDigitGrouping(record.GetValueAt(id).GetString());
+    text.Trim();
+    if (text.IsEmpty() || DBParseNumberText(text.View(), kMaxDecimals)) return;
+    if (++count > kMostNamed) return;
+    records.AppendFormat(count == 1 ? "%lu" : ", %lu", record.GetNumber());
+  });
+  if (count == 0) return;
+  if (count > kMostNamed) records.AppendFormat(" and %d more", count - kMostNamed);
+  throw PageError(kErrorTextIsNoNumber, "no number in the records " + records);
 }
 
 void PurgeValues(HTarget& root, FieldTypes types, bool (*may_stay)(const HValue& value)) {
@@ -49,8 +69,10 @@ void dbapp::RecalculateValues(HTarget& root, HDBRecord& record, std::span<const 
 }
 
 void ConvertFieldValues(uint32_t library, uint32_t id, HDBFieldType old_type) {
-  const auto converter =
-      HDBValueConverterFactory::CreateForNewType(GetField(GetLibraryRoot(library), id), old_type);
+  HTarget& root = GetLibraryRoot(library);
+  HDBField& field = GetField(root, id);
+  if (old_type == kString && field.GetTypeCode() == kNumber) RequireNumbers(root, id);
+  const auto converter = HDBValueConverterFactory::CreateForNewType(field, old_type);
   RewriteAllRecords(library, [&](HTarget&, HDBRecord& record) {
     const HValue value = record.GetValueAt(id);
     if (value.IsEmpty()) return;

@@ -22,7 +22,8 @@ void RecalculateValues(HTarget& root, HDBRecord& record, std::span<const uint32_
 //
 // Brings the values of a field that has a new type along, by the settings that it still has from
 // the old one (value_converter.h). A TimeCalc field had the kind that it calculated; where that is
-// kUnknown, nothing is left of its values.
+// kUnknown, nothing is left of its values. A text that is no number keeps a field from becoming a
+// Number: kErrorTextIsNoNumber, which names the records.
 void ConvertFieldValues(uint32_t library, uint32_t field, HDBFieldType old_type);
 // Calculates these Calc and TimeCalc fields anew, in this order.
 void RecalculateFields(uint32_t library, std::span<const uint32_t> fields);

@@ -164,6 +164,14 @@ void DeleteField(uint32_t library, uint32_t id) {
   RecalculateAndIndex(library, dependents);
 }
 
+void RecalculateLibrary(uint32_t library) {
+  std::vector<uint32_t> ids;
+  for (HDBField* field : ListFields(GetLibraryRoot(library), kCalculated)) {
+    ids.push_back(field->GetOID());
+  }
+  RecalculateAndIndex(library, ids);
+}
+
 HDBField& CreateFieldObject(HTarget& root, HDBFieldType type) {
   const char* type_name = GetFieldTypeName(type);
   if (!type_name) throw HQXException(kErrorUnknownFieldType);

@@ -13,12 +13,17 @@ class HProperties;
 //
 // Answers the new field's id. kErrorUnknownFieldType for an unknown type.
 uint32_t CreateField(uint32_t library, const HProperties& arguments);
-// A type that the field cannot have is passed over. kErrorExistingDuplicates, or
+// A type that the field cannot have is passed over. kErrorTextIsNoNumber when a text would be lost
+// in a Number. kErrorExistingDuplicates, or
 // kErrorDuplicateRunningNumbers for running numbers, when values that must be unique from now on
 // are not.
 void ChangeField(uint32_t library, uint32_t field, const HProperties& arguments);
 // A field that process management uses stays.
 void DeleteField(uint32_t library, uint32_t field);
+
+// Calculates all fields of that kind anew, which is due when the way of calculating has changed:
+// their results are stored.
+void RecalculateLibrary(uint32_t library);
 
 // A field of that type at the end of the list, with no name and no settings. kErrorUnknownFieldType
 // for what is no type.
