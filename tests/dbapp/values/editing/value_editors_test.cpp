@@ -181,7 +181,7 @@ TEST_F(ValueEditors, WhatTheFormDoesNotShowOfAValueStaysUntilTheRestChanges) {
       {"Type=TimeSpan&Unit=hm", 3661, "#_Hour=1&#_Minute=1", "#_Hour=1&#_Minute=2", 3720},
       {"Type=Number&Decimal=2", 1.23456, "#=1.23", "#=1.24", 1.24},
       {"Type=Number&Decimal=10", 123456.0, "#=123456.0000000000", "#=123456.5", 123456.5},
-      {"Type=Number", -0.3, "#=-0", "#=0", 0.0},
+      {"Type=Number", -0.3, "#=0", "#=-1", -1.0},
       {"Type=String", "a\r\nb", "#=ab", "#=abc", "abc"},
   };
   for (const auto& [settings, stored, untouched, changed, after] : cases) {
