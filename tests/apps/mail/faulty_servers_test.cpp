@@ -116,6 +116,23 @@ TEST_F(FaultyServers, WhereverAConversationBreaksOffEachMailComesOnce) {
   }
 }
 
+TEST_F(FaultyServers, ALargeMailDoesNotWaitAsLongAsOthersArrive) {
+  Do([] { SetMailLimit("recv", 10); });
+  FaultyPop3Server server, other;
+  for (const FaultyPop3Server* each : {&server, &other}) AddAccountAt(each->GetPort(), "Leave=1");
+  Deliver(server, "1 large");
+  server.mails["1 large"] += std::string(9 << 10, 'x') + "\r\n";
+  for (int run = 2; run < 6; ++run) {
+    for (FaultyPop3Server* each : {&server, &other}) {
+      const std::string uid = std::to_string(run) + (each == &server ? "a" : "b");
+      Deliver(*each, uid);
+      each->mails[uid] += std::string(2 << 10, 'x') + "\r\n";
+    }
+    EXPECT_EQ(Receive(), 0);
+  }
+  EXPECT_THAT(Inbox(), AllOf(Contains("1 large"), Contains("4a"), Contains("4b")));
+}
+
 TEST_F(FaultyServers, MailThatStaysStaysUnreadAndComesWholeWhateverTheServerKnows) {
   FaultyPop3Server server;
   AddAccountAt(server.GetPort(), "Leave=1");

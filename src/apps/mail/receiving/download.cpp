@@ -80,6 +80,10 @@ class Conversation {
         unknown.push_back(position);
       }
     }
+    const auto postponed = std::ranges::find_if(unknown, [this](int32_t position) {
+      return !account_.postponed.IsEmpty() && GetUid(position) == account_.postponed;
+    });
+    if (postponed != unknown.end()) std::rotate(unknown.begin(), postponed, postponed + 1);
     unknown.insert(unknown.end(), broken_off.begin(), broken_off.end());
     download_.left = static_cast<int32_t>(unknown.size());
     return unknown;
@@ -111,7 +115,10 @@ class Conversation {
     }
     const int64_t budget = limit > 0 ? limit : kStandardBudget;
     const bool fits = totals_.fetched_bytes == 0 || totals_.fetched_bytes + size <= budget;
-    if (!fits) download_.exceeds_budget = true;
+    if (!fits) {
+      download_.exceeds_budget = true;
+      if (download_.postponed.IsEmpty()) download_.postponed = GetUid(position);
+    }
     return fits;
   }
 

@@ -34,8 +34,10 @@ struct Download {
   std::vector<HMailErrorData> oversize;
   // How many the user does not have.
   int32_t left = 0;
-  // Whether some of these have to wait for the next run's budget.
+  // Whether some of these have to wait for the next run's budget, and the id of the newest that was
+  // too large for it.
   bool exceeds_budget = false;
+  HString postponed;
   // What has ended the conversation early.
   std::exception_ptr failure;
 };
@@ -43,8 +45,10 @@ struct Download {
 // Fetches the new messages of an account into waiting files, as far as the budget of the run goes,
 // and deletes on the server what is not to stay there. It opens no store.
 //
-// The newest come first, and those at which a conversation has broken off last. One that the server
-// does not hand out is passed over; one that it does not delete is tried again by the next run.
+// The newest come first, but for the one that the last run has postponed, which would else wait as
+// long as others arrive. Those at which a conversation has broken off come last. One that the
+// server does not hand out is passed over; one that it does not delete is tried again by the next
+// run.
 //
 // The failure is what OpenMailbox raises; kErrorReceiveFailed when the server fails later, or has
 // no unique ids where they are needed; kErrorTooManyOnServer when too many messages would stay

@@ -44,6 +44,7 @@ void LoadKnownUids(HQXAccountItem& account) {
   const HVector* times = AsVector(state.GetObject(kReceivedTimes));
   if (HasValue(state, mailer::kPop3Host) && !IsStateOf(state, account.mailbox)) return;
   account.broken_off = mail::ReadBrokenOff(state);
+  account.postponed = GetText(state, kPostponedUid);
   if (!uids) return;
   const bool has_times = times && times->GetCount() == uids->GetCount();
   account.known_uids.reserve(uids->GetCount());

@@ -33,6 +33,8 @@ struct HQXAccountItem {
   std::unordered_map<HString, HValue> known_uids;
   // The ids of those at which a conversation has broken off.
   std::set<HString> broken_off;
+  // The id of one that was too large for what the last run had left of its budget.
+  HString postponed;
 };
 
 struct HMailReceiveContext {
@@ -62,6 +64,7 @@ inline constexpr char kKnownUids[] = "UIDs";
 inline constexpr char kReceivedTimes[] = "ReceivedTimeStamps";
 // And a third one, of the messages at which a conversation has broken off.
 inline constexpr char kBrokenOffUids[] = "BrokenOffUIDs";
+inline constexpr char kPostponedUid[] = "PostponedUID";
 // Another server may count from 1 again.
 bool IsStateOf(HObject& state, const mailer::Pop3Mailbox& mailbox);
 std::set<HString> ReadBrokenOff(HObject& state);

@@ -28,6 +28,9 @@ constexpr char kFullAccount[] = "FullAccountID";
 void RememberMessages(const HQXAccountItem& account, const Download& download) {
   if (!download.listed) return;
   HTarget& state = HMailLogic::GetAccountState(account.id);
+  if (GetText(state, kPostponedUid) != download.postponed) {
+    state.SetProperty(kPostponedUid, download.postponed);
+  }
   HVector& uids = GetOrCreateValues(state, kKnownUids);
   HVector& times = GetOrCreateValues(state, kReceivedTimes);
   // Most runs change nothing, and the lists can be long.
@@ -95,11 +98,12 @@ class ReceiveRun {
     HValue reply;
   };
 
-  // One that takes days to fetch would keep the mail of today at the others waiting.
+  // One that takes days to fetch would keep the mail of today at the others waiting. It comes last
+  // every other time, or theirs would do the same to it.
   void PutFullMailboxLast() {
     std::vector<HQXAccountItem>& accounts = context_.accounts;
-    const uint32_t id = GetId(HMailLogic::GetPersonalMail(), kFullAccount);
-    const auto full = std::ranges::find(accounts, id, &HQXAccountItem::id);
+    last_account_ = GetId(HMailLogic::GetPersonalMail(), kFullAccount);
+    const auto full = std::ranges::find(accounts, last_account_, &HQXAccountItem::id);
     if (full != accounts.end()) std::rotate(accounts.begin(), full + 1, accounts.end());
   }
 
@@ -123,7 +127,9 @@ class ReceiveRun {
     }
     for (const HMailErrorData& message : download.oversize) AddOversizeEntry(account.id, message);
     totals_.waiting += download.left;
-    if (download.exceeds_budget && full_account_ == 0) full_account_ = account.id;
+    if (download.exceeds_budget && full_account_ == 0 && account.id != last_account_) {
+      full_account_ = account.id;
+    }
     // Notifications are expected at the first account that has any mail.
     if (download.listed.value_or(0) > 0) context_.notification_reader.reset();
     if (download.failure) NoteFailure(account, download.failure);
@@ -154,6 +160,7 @@ class ReceiveRun {
   HMailReceiveTotals totals_;
   std::set<HString> known_oversize_;
   Failure first_failure_;
+  uint32_t last_account_ = 0;
   uint32_t full_account_ = 0;
 };
 
