@@ -395,6 +395,11 @@ TEST_F(FixedSteps, LetTheApplicantNameOthersOnceTheirPeopleHaveLeft) {
   EXPECT_EQ(EditDraft("ann", Edit::kReplace, Id("fay")), 0);
   const uint32_t next = WorkFlowTest::Compose("ann", "", WorkFlowSendWork);
   site_.Get("ann", [&] { EXPECT_EQ(ListNames(WorkFlowGetWork(next)), "fay"); });
+
+  Handle("fay", next, Action::kSendBack);
+  Compose("ann", "ReSend=1&WID=" + Text(next));
+  EXPECT_EQ(EditDraft("ann", Edit::kReplace, Id("ann")), kErrorOwnRequest);
+  EXPECT_EQ(EditDraft("ann", Edit::kReplace, Id("eve")), 0) << "also when she corrects it";
 }
 
 TEST_F(Routes, AreCorrectedOnlyByTheApplicantAndOnlyWhileSentBack) {

@@ -73,6 +73,7 @@ void TakeOverMembers(HObject& step, HObject& earlier_step, bool is_correction) {
     if (is_there || !IsPlaceOrUser(first.GetDWord())) continue;
     HObject& taken = AddMember(step, first.GetDWord(), GetSent("Omission"));
     if (is_correction) taken.SetPropertyDWord("srcMID", member->GetOID());
+    if (changes.empty()) CopyProperties(taken, *member, {kNamedByApplicant});
     if (GetKind(step) == StepKind::kSerial) return;
   }
 }

@@ -92,7 +92,7 @@ void SetResultAside(HObject& member) {
   HObject& earlier = AddMember(GetOrCreateList(member, "ResultHistories"));
   member.CopyPropertiesTo(&earlier);
   member.RemoveAllProperties();
-  CopyProperties(member, earlier, {"UID", "User"});
+  CopyProperties(member, earlier, {"UID", "User", kNamedByApplicant});
   if (HasText(earlier, kResult, kSendsBack)) member.SetPropertyLong("ExecuteSentBack", 1);
 }
 
