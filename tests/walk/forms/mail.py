@@ -27,7 +27,8 @@ def send_forms(phone):
     assert "破棄しました" in phone.submit("Discard").text
     phone.follow("メールを書く")
     assert "まだ送信していません" in phone.submit("Send", To="hanako@aoba.example", Recent=Label("鈴木")).text
-    assert "jiro@aoba.example" in str(phone.page.forms)
+    phone.submit("Pick", Recent=Label("鈴木"))
+    assert dict(phone.page.forms[0].fields)["To"].count("jiro@aoba.example") == 1
     phone.open("mail/top")
 
     phone.follow("フォルダを追加")

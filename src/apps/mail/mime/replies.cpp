@@ -1,6 +1,8 @@
 #include "apps/mail/mime/replies.h"
 
 #include <algorithm>
+#include <string>
+#include <unordered_set>
 
 #include "apps/mail/layout.h"
 #include "foundation/text/regex.h"
@@ -100,17 +102,19 @@ HString ListReplyCc(HObject& mail) {
   const HString raw = Unfold(JoinLists(mail, kToRaw, kCcRaw));
   const HString list = raw.IsEmpty() ? JoinLists(mail, kTo, kCc) : raw;
   // Nobody gets two, and one's own answer comes to nobody but the others.
-  std::vector<HString> known = {GetOwnAddress(mail)};
+  std::unordered_set<std::string> known;
+  const auto is_new = [&known](HString address) {
+    address.MakeLower();
+    return known.insert(address.GetText()).second;
+  };
+  is_new(GetOwnAddress(mail));
   for (const MailAddressEntry& entry :
        ParseMailAddressList(mail.GetProperty(kReplyTo).GetString())) {
-    known.push_back(entry.GetAddress());
+    is_new(entry.GetAddress());
   }
   HString copies;
   for (const MailAddressEntry& entry : ParseMailAddressList(list)) {
-    const HString address = entry.GetAddress();
-    const auto is_same = [&](const HString& other) { return other.CompareNoCase(address) == 0; };
-    if (std::ranges::any_of(known, is_same)) continue;
-    known.push_back(address);
+    if (!is_new(entry.GetAddress())) continue;
     AppendToList(copies, raw.IsEmpty() ? entry.GetText() : DecodeEntry(entry.GetText()));
   }
   return copies;
