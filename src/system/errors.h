@@ -10,7 +10,6 @@ inline constexpr int32_t kErrorPasswordsDiffer = 10203;
 inline constexpr int32_t kErrorPasswordTooShort = 14144;
 inline constexpr int32_t kErrorPasswordChangeDenied = 14202;
 inline constexpr int32_t kErrorPasswordUnchanged = 14203;
-inline constexpr int32_t kErrorPasswordExpired = 14204;
 
 // HQXException: what the visitor may not do with the records of a library.
 inline constexpr int32_t kErrorMayNotReadRecord = 13722;
