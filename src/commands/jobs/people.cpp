@@ -150,8 +150,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     // a change does not name stays.
     {"AddUser", AddUser},
     // User, form. Databases get a new name too; answers why not, if somebody else has it, or the
-    // old
-    // one.
+    // old one.
     {"ChangeUser", ChangeUser},
     // User. The private events that only he could open go with him. Answers a list of lines: the
     // requests that wait for him, the forms that name him, and the paths of his own data.
@@ -171,12 +170,13 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
        UserLogic::EditGroup(id, ReadGroupForm(form, &users::GetGroup(id)));
        return HValue();
      }},
-    // Group. Answers such a list: the categories of the board, shared folders, databases and fields
-    // that name it.
+    // Group. The private events that only its members could open go with it. Answers such a list:
+    // the categories of the board, shared folders, databases and fields that name it.
     {"DeleteGroup",
      [](const HArgs& arguments) {
        const uint32_t id = ReadId(arguments[0]);
        UserLogic::DeleteGroup(id);
+       CalendarLogic::RemoveClosedEvents();
        return MakePageList(jobs::ListThingsOfGroup(id));
      }},
     // user, group: one more
