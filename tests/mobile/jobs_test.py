@@ -312,6 +312,8 @@ class JobsTest(unittest.TestCase):
         entry = taro.page.request.arguments()["BID"]
         jiro.open("projects/edit")
         jiro.submit("Save", Name="新製品")
+        jiro.follow("テーマを追加")
+        jiro.submit("Save", Name="試作")
 
         number = self.run_job('{{ Job.User("jiro") }}')
         self.assertEqual(self.manage("delete_person", "Account=jiro").split("\n")[:-1],
@@ -334,6 +336,9 @@ class JobsTest(unittest.TestCase):
         self.assertIn("リーダーを選んでください。", taro.submit("Save").text)
         taro.submit("Save", UID=sites.Label("山田"))
         self.assertIn("リーダー 山田 太郎", taro.page.text)
+        taro.follow("試作")
+        self.assertIn("（鈴木 次郎）は", taro.follow("変更").text)
+        self.assertIn("リーダーを選んでください。", taro.submit("Save").text)
 
         self.assertEqual(self.manage("delete_entry", f"Entry={entry}"), "")
         self.assertNotIn("歓送会", taro.open("board/list").text)
