@@ -87,12 +87,13 @@ HValue AddUser(const HArgs& arguments) {
   return id;
 }
 
-// Databases tell people apart by their names alone. Answers why they keep the old one, if they do.
+// Databases tell people apart by their names alone. Answers why they keep the one that they know
+// him by, if they do: it may be older than his last.
 HValue RenameInDatabases(uint32_t id, const HString& old_name) {
   const HString new_name = users::GetUser(id).GetProperty("Name").GetString();
   if (new_name == old_name) return HValue();
-  const auto keep = [&old_name](const HString& reason) {
-    return HString::Formatted("%s, so databases go on saying \"%s\"", reason, old_name);
+  const auto keep = [](const HString& reason) {
+    return reason + ", so databases keep the name that they know him by";
   };
   for (const HString& name : {old_name, new_name}) {
     if (FindCollectionItemByName(AsCollection(GetUsersObject()), name, "Name", id)) {
