@@ -66,6 +66,8 @@ TEST_F(FaultyServers, KeepNoOtherMailAwayAndEachComesOnce) {
     }
     EXPECT_THAT(Inbox(), testing::UnorderedElementsAreArray(expected));
     EXPECT_EQ(NewMails(), 2);
+    // Nor does the one that ends each conversation fill the mailbox.
+    EXPECT_EQ(breaking.mails.size(), leave == "Leave=0" ? 1u : 4u);
 
     // What he has deleted does not come back, and what was kept from him does come.
     Do([] {
