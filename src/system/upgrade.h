@@ -16,7 +16,9 @@ inline constexpr int32_t kStoredVersion = 10800;
 inline constexpr int32_t kSchemeOfFileLists = 9;
 // Every step of a request's route has members, and all finished to-dos lie in one list.
 inline constexpr int32_t kSchemeOfStepMembers = 10;
-inline constexpr int32_t kStoredScheme = kSchemeOfStepMembers;
+// Companies are filed without the short legal forms, too.
+inline constexpr int32_t kSchemeOfLegalForms = 11;
+inline constexpr int32_t kStoredScheme = kSchemeOfLegalForms;
 
 // Whether the data has this form, or a later one.
 bool HasStoredFormat();

@@ -69,7 +69,10 @@ bool AddressLogic::MakeNameKey(const HString& name, const HProperties& words, bo
 }
 
 void AddressLogic::AddLegalForms(HProperties& words) {
-  for (const char* form : {"株式会社", "有限会社", "合同会社"}) words.Add(kLegalForm)->value = form;
+  for (const char* form : {"株式会社", "有限会社", "合同会社", "㈱", "（株）", "(株)", "㈲", "（有）",
+                           "(有)", "（同）", "(同)"}) {
+    words.Add(kLegalForm)->value = form;
+  }
 }
 
 bool AddressLogic::MakeReadingKey(const HString& reading, HString& key) {

@@ -29,6 +29,8 @@ constexpr NormalizationRow kNormalizations[] = {
     {"nfkc_cf", UNORM2_COMPOSE},
 };
 
+constexpr int kNfc = 4;
+
 const CollationRow* FindCollation(int code) {
   const int row = code - kFirstCollation;
   return row >= 0 && row < static_cast<int>(std::size(kCollations)) ? &kCollations[row] : nullptr;
@@ -99,4 +101,29 @@ void NormalizeUtf8(HString& text, int code) {
     }
     result.resize(static_cast<size_t>(size));
   }
+}
+
+void ComposeMarks(HString& text) {
+  constexpr std::string_view kVoiced = "\u3099", kHalfVoiced = "\u309A", kLatinLeads = "\xCC\xCD";
+  const auto is_mark = [](char16_t unit) {
+    return (unit >= 0x300 && unit < 0x370) || unit == 0x3099 || unit == 0x309A;
+  };
+  const std::string_view bytes = text;
+  const UNormalizer2* normalizer = GetNormalizer(kNfc);
+  const bool may_have_marks = bytes.find(kVoiced) != bytes.npos ||
+                              bytes.find(kHalfVoiced) != bytes.npos ||
+                              bytes.find_first_of(kLatinLeads) != bytes.npos;
+  if (!may_have_marks || !normalizer) return;
+  std::u16string composed;
+  for (const char16_t unit : text.ToUnicodeString()) {
+    const UChar32 pair = is_mark(unit) && !composed.empty()
+                             ? unorm2_composePair(normalizer, composed.back(), unit)
+                             : U_SENTINEL;
+    if (pair == U_SENTINEL) {
+      composed += unit;
+    } else {
+      composed.back() = static_cast<char16_t>(pair);
+    }
+  }
+  text.AssignUnicode(composed);
 }

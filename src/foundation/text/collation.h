@@ -29,3 +29,7 @@ const UNormalizer2* GetNormalizer(int code);
 
 // Brings the text into the form of the code; unchanged when the code has none.
 void NormalizeUtf8(HString& text, int code);
+
+// Joins letters with the marks behind them, which Apple's systems write apart: "か" and its mark
+// give "が". Nothing else changes, while NFC also replaces old forms of kanji.
+void ComposeMarks(HString& text);

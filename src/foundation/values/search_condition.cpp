@@ -3,6 +3,7 @@
 #include <compare>
 
 #include "foundation/text/text_checks.h"
+#include "foundation/text/text_keys.h"
 #include "foundation/values/date_time.h"
 
 namespace {
@@ -49,7 +50,7 @@ std::partial_ordering CompareContents(const HValue& candidate, const HValue& val
 bool ContainsText(const HValue& candidate, const HValue& part) {
   const HString text = candidate.GetString();
   const HString wanted = part.GetString();
-  return wanted.IsEmpty() ? text.IsEmpty() : text.FindNoCase(wanted) >= 0;
+  return wanted.IsEmpty() ? text.IsEmpty() : ContainsWord(text, wanted);
 }
 
 }  // namespace

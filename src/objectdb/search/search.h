@@ -30,8 +30,8 @@ class HSearchItems final : public HObject, public HVector {
 };
 
 // A search for text: an object matches when every word occurs in one of the places that the search
-// looks at. Only the case of ASCII letters is ignored. Collections that can be searched contain one
-// and may look at values or judge objects in their own way.
+// looks at (ContainsWord). Collections that can be searched contain one and may look at values or
+// judge objects in their own way.
 class HSearch {
  public:
   virtual ~HSearch() = default;
@@ -56,6 +56,8 @@ class HSearch {
   virtual bool MatchProperty(HObject* object, const HString& name, const HString& word);
   virtual HValue GetItemValue(HObject* object, uint32_t index);
   virtual HValue GetPropertyValue(HObject* object, const HString& name);
+  // Whether the word occurs in a value that was found there.
+  virtual bool HasWord(const HValue& value, const HString& word) const;
 
   HString text_;
   std::vector<HString> words_;

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/text/text_keys.h"
 #include "foundation/values/named_table.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/record.h"
@@ -416,7 +417,7 @@ bool HBTreeCollection<Item>::Match(HObject* object) {
 inline bool MatchesExpression(const HValue& value, const HValue& wanted) {
   if (value.IsEmpty()) return false;
   if (wanted.GetType() != HValue::kString) return value == wanted;
-  return value.GetString().FindNoCase(wanted.GetStringPointer()) >= 0;
+  return ContainsWord(value.GetString(), wanted.GetString());
 }
 
 template <class Item>

@@ -40,6 +40,35 @@ TEST(AddressKeys, ANameLosesItsWidthItsCaseAndOneLegalForm) {
   }
 }
 
+TEST(AddressKeys, ShortLegalFormsCountAsLongOnes) {
+  HProperties words;
+  AddLegalForms(words);
+  for (const char* name :
+       {"株式会社朝日", "㈱朝日", "（株）朝日", "朝日(有)", "朝日　㈲", "(同)朝日"}) {
+    HString key;
+    EXPECT_TRUE(MakeNameKey(name, words, true, key));
+    EXPECT_EQ(key, "朝日") << name;
+  }
+}
+
+TEST_F(AddressCards, AreFiledAnewWithoutShortLegalForms) {
+  // As they were filed by releases that knew only the long ones.
+  const auto [short_form, plain] = site.Post("taro", [] {
+    return std::pair{AddCompany("㈱朝日", "あ"), AddCompany("Acme", "あ")};
+  });
+  const auto find = [&](const char* name) {
+    return site.Post("taro", [name] {
+      HProperties words;
+      AddLegalForms(words);
+      return FindCompanyByName(0, name, "", words);
+    });
+  };
+  EXPECT_EQ(find("㈱朝日"), 0u);
+  site.UpgradeFrom(10);
+  EXPECT_EQ(find("㈱朝日"), short_form);
+  EXPECT_EQ(find("Acme"), plain);
+}
+
 TEST_F(AddressCards, TellNamesAndTheirLastChange) {
   const auto [company, person] = site.Post("taro", [] {
     const uint32_t id = AddCompany("Acme", "あ");

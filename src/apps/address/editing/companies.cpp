@@ -4,6 +4,7 @@
 
 #include "apps/address/books.h"
 #include "apps/address/card_access.h"
+#include "apps/address/card_keys.h"
 #include "apps/address/card_records.h"
 #include "apps/address/cards.h"
 #include "apps/address/editing/card_fields.h"
@@ -184,6 +185,19 @@ void ReindexCompanyUsers(uint32_t book_id, HTarget& company, const HString& key)
   for (const uint32_t user_id : ListIds(company.GetObject(kUsersInCharge))) {
     GetUserCompanyIndex(book_id, user_id).Add(key, &company);
   }
+}
+
+// The keys lack further words that an import has left out, so they are shortened and not made anew.
+void RefileCompaniesByName() {
+  HProperties words;
+  AddLegalForms(words);
+  VisitCards(GetCards(), 0, [&words](HRecord& company) {
+    const HString old_key = GetText(company, kNameKey);
+    HString key;
+    if (MakeNameKey(old_key, words, false, key)) company.SetProperty(kNameKey, key);
+    Refile(GetNameIndex(), company, kNameKey, old_key);
+    return true;
+  });
 }
 
 void ReleaseCompanyFiles(HRecord& company) {

@@ -44,6 +44,8 @@ void RefreshCompanyPersons(HTarget& company, const HString& search_text);
 void RefreshCompanySearch(HTarget& company);
 // Files it under the key for each user in charge, below that book.
 void ReindexCompanyUsers(uint32_t book_id, HTarget& company, const HString& key);
+// Takes the legal forms of today out of the keys by which companies were filed before.
+void RefileCompaniesByName();
 // Before it is removed: its files go, and its persons forget its text.
 void ReleaseCompanyFiles(HRecord& company);
 

@@ -25,8 +25,8 @@ class CardSearch {
 
   explicit CardSearch(Scope scope);
 
-  // Whether the word occurs in the "Person", in the "Company", or in "All" that there is to the
-  // card, the case of ASCII letters aside. Nothing for any other name.
+  // Whether the word occurs, in any spelling (HasSearchWord), in the "Person", in the "Company", or
+  // in "All" that there is to the card. Nothing for any other name.
   std::optional<bool> HasWord(HRecord& card, const HString& where, const HString& word) const;
 
   // A disabled field meets no condition.

@@ -4,6 +4,7 @@
 #include "apps/projects/store.h"
 #include "apps/users/membership.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/text/text_keys.h"
 #include "objectdb/stores/database.h"
 #include "server/stored.h"
 
@@ -65,10 +66,7 @@ constexpr Named<const char*> kStatusTexts[] = {{HProjectTask::kStatusLate, "ÈÅÖ„
 
 std::optional<bool> HProjectSearchItem::MatchSpecial(HObject& object, const HString& key,
                                                      const HString& word) {
-  const auto has_word = [&](const HValue& value) {
-    const HString text = value.GetString();
-    return FindNoCaseAscii(text.View(), word.View()) >= 0;
-  };
+  const auto has_word = [&](const HValue& value) { return ContainsWord(value.GetString(), word); };
   if (IsSameName(key.View(), comments::kComments)) {
     return std::ranges::any_of(ListCommentIds(object),
                                [&](uint32_t id) { return has_word(ReadComment(object, id)); });
