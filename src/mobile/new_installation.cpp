@@ -12,6 +12,7 @@
 #include "foundation/text/charset.h"
 #include "foundation/text/random_id.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/text/text_keys.h"
 #include "mobile/applications.h"
 #include "mobile/mobile_server.h"
 #include "objectdb/model/target.h"
@@ -71,7 +72,7 @@ HString ReadField(std::istream& fields) {
   std::string text;
   std::getline(fields, text, '\t');
   HString field = text;
-  field.Trim();
+  TrimTypedText(field);
   return field;
 }
 

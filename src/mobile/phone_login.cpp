@@ -3,6 +3,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/logs/operation_log.h"
+#include "foundation/text/text_keys.h"
 #include "mobile/mobile_system.h"
 #include "mobile/page_kit.h"
 #include "objectdb/model/target.h"
@@ -61,6 +62,7 @@ int32_t GetTokenDays() {
 HString GetSentAccount() {
   HString account = HCGIArgs::GetInstance().GetValue("_Name").GetString();
   account.Replace("¥", "\\");
+  TrimTypedText(account);
   return account;
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/exception.h"
 #include "foundation/page_restart.h"
+#include "foundation/text/collation.h"
 #include "foundation/text/text_checks.h"
 #include "foundation/text/text_functions.h"
 #include "foundation/values/named_table.h"
@@ -15,7 +16,9 @@
 void HFileItem::SetFileName(const HString& sent) {
   // No system has longer names.
   constexpr int kMaxCharacters = 255;
-  std::string name(sent.View().substr(sent.View().find_last_of("/\\") + 1));
+  HString composed = sent;
+  ComposeMarks(composed);
+  std::string name(composed.View().substr(composed.View().find_last_of("/\\") + 1));
   std::erase_if(name, IsAsciiControl);
   const int excess = std::max(CountCharacters(name) - kMaxCharacters, 0);
   ShortenTextPiece(name, excess, kMaxCharacters, file_name, 0);

@@ -151,10 +151,13 @@ class JobsTest(unittest.TestCase):
 
     def test_people_come_by_the_names_of_the_columns(self):
         self.manage("group", "Name=開発部")
-        table = "Account,Group,Tel,Password,Group,Name\nichiro,営業部,03-1234-5678,first-password,開発部,新人\n"
+        # Spreadsheets and keyboards leave blanks of any kind behind a text.
+        table = ("Account,Group,Tel,Password,Group,Name\n"
+                 "ichiro　,営業部,03-1234-5678,first-password\u00a0,開発部,新人 　\n")
         self.assertEqual(self.manage("people", table=table), "")
         self.assertEqual(self.run_job('% set New = Users[Job.User("ichiro")]\n{{ New.Name }} {{ New.Tel }} {{ New.Groups.Count }}'),
                          "新人 03-1234-5678 2")
+        sites.Phone(self.site).log_in("ichiro　 ", "first-password")
 
     def test_what_a_command_does_not_name_stays(self):
         self.run_job('% set Config.MailConfig.AvailableRedizarForward = 1\n')

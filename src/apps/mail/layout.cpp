@@ -3,6 +3,7 @@
 #include "foundation/error_codes.h"
 #include "foundation/files/file.h"
 #include "foundation/text/charset.h"
+#include "foundation/text/collation.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/stores/database.h"
 #include "server/arguments.h"
@@ -19,6 +20,7 @@ HString MakeStorable(std::string_view bytes, size_t limit) {
   std::erase(kept, '\0');
   HString text = kept;
   EnsureUtf8(text);
+  ComposeMarks(text);
   return text;
 }
 

@@ -74,7 +74,8 @@ inline constexpr char kPersonal[] = "Personal";
 // A stored object has a greatest size, and a stranger must not be able to pass it.
 inline constexpr size_t kLongestField = size_t{256} << 10;
 inline constexpr size_t kLongestText = size_t{16} << 20;
-// The head of a text from outside, without zero bytes and as valid UTF-8.
+// The head of a text from outside, without zero bytes and as valid UTF-8, with letters and marks
+// joined (ComposeMarks).
 HString MakeStorable(std::string_view bytes, size_t limit);
 
 // Where the bytes of an object of the personal store lie, for the user of this moment.

@@ -9,6 +9,7 @@
 #include "foundation/page_restart.h"
 #include "foundation/page_state.h"
 #include "foundation/text/charset.h"
+#include "foundation/text/text_keys.h"
 #include "objectdb/model/collection.h"
 #include "objectdb/model/target.h"
 #include "platform/standard_input.h"
@@ -238,7 +239,7 @@ HValue ListRows(const HArgs& arguments) {
     PageRow& row = NewRow();
     row.number = number;
     for (HString cell : cells) {
-      cell.Trim();
+      TrimTypedText(cell);
       row.values.push_back(cell);
     }
     if (!std::ranges::all_of(row.values, &HValue::IsEmpty)) rows.values.push_back(&row);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/mail/mime/mail_parts.h"
+#include "foundation/text/collation.h"
 #include "foundation/text/scanning.h"
 #include "foundation/text/string_search.h"
 #include "foundation/text/text_checks.h"
@@ -130,6 +131,7 @@ const HString& HMailCore::LoadFileName() {
   std::string printable(ReadUnlabelledWords(*name).View());
   std::ranges::replace_if(printable, IsAsciiControl, ' ');
   display_file_name_ = printable;
+  ComposeMarks(display_file_name_);
   file_name_ = display_file_name_;
   ReplaceBlanksWithUnderscore(file_name_);
   return file_name_;
