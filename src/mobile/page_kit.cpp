@@ -33,6 +33,7 @@
 #include "server/response.h"
 #include "server/split_fields.h"
 #include "server/uploads.h"
+#include "server/user_agent.h"
 #include "system/personal_logic.h"
 
 namespace {
@@ -330,6 +331,22 @@ HValue FindLongText(const HArgs&) {
   return HValue();
 }
 
+// "9時" alone is nine o'clock, and a day ends at 24:00, whatever minutes its form still has.
+HValue CompleteTimes(const HArgs&) {
+  HCGIArgs& request = HCGIArgs::GetInstance();
+  for (const auto& [name, hour] : GetMobileServer().GetSentForm()) {
+    const HString whole = GetWholeFieldName(name.View());
+    if (hour.IsEmpty() || !IsSameName(name.View(), (whole + ".Hour").View())) continue;
+    const bool is_midnight = hour.GetLong() == 24;
+    for (const char* part : {".Minute", ".Second"}) {
+      const HString finer = whole + part;
+      const HProperty* sent = request.Find(finer);
+      if (sent && (is_midnight || sent->value.IsEmpty())) request.SetValue(finer, 0);
+    }
+  }
+  return HValue();
+}
+
 std::vector<HString> SplitNames(const HValue& text) {
   HStringArray names;
   names.AddSplit(text.GetString().View(), ' ');
@@ -402,9 +419,11 @@ HValue HasWord(const HArgs& arguments) {
 }
 
 // Nothing for a blank or a valid one.
-const char* FindFault(const HDate& date, const HTime& time) {
+const char* FindFault(const HValue& moment) {
   constexpr HDate kBlankDate;
   constexpr HTime kBlankTime;
+  const HDate date = moment.GetDate();
+  const HTime time = moment.GetTime();
   if (date != kBlankDate && !date.IsValid()) {
     const bool is_half = date.year == kBlankDate.year || date.month == kBlankDate.month ||
                          date.day == kBlankDate.day;
@@ -420,8 +439,18 @@ HValue FindBadMoment(const HArgs& arguments) {
     const bool is_asked =
         arguments[0].IsEmpty() || IsSameName(name, arguments[0].GetString().View());
     if (name == part.name.View() || !is_asked) continue;
-    const HValue moment = MergeSplitFields(request, name);
-    if (const char* fault = FindFault(moment.GetDate(), moment.GetTime())) return fault;
+    if (const char* fault = FindFault(MergeSplitFields(request, name))) return fault;
+  }
+  return HValue();
+}
+
+// What only the address carries was not chosen in this form.
+HValue FindFieldOfBadMoment(const HArgs&) {
+  const HCGIArgs& request = HCGIArgs::GetInstance();
+  for (const auto& [part, value] : GetMobileServer().GetSentForm()) {
+    const std::string_view name = GetWholeFieldName(part.View());
+    if (name == part.View() || !IsFromForm(name)) continue;
+    if (FindFault(MergeSplitFields(request, name))) return HString(name);
   }
   return HValue();
 }
@@ -484,6 +513,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"Here", MakeOwnTarget},
     {"WriteTarget", WriteTarget},
     {"IsSmart", IsSmart},
+    {"NumberKeys", [](const HArgs&) { return HValue(GetNumberKeys()); }},
     {"TakeBackReadModes",
      [](const HArgs&) {
        GetMobileServer().TakeBackReadModes();
@@ -595,7 +625,9 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"FindAnswer", [](const HArgs&) { return HValue(FindAnswer()); }},
     {"ErrorText",
      [](const HArgs& arguments) { return HValue(FindErrorText(arguments[0].GetLong())); }},
+    {"CompleteTimes", CompleteTimes},
     {"BadMoment", FindBadMoment},
+    {"FieldOfBadMoment", FindFieldOfBadMoment},
     {"WeekDay", GetWeekDay},
     {"DatePart", GetDatePart},
     {"TimeText", GetTimeText},

@@ -9,6 +9,7 @@
 //   Here(name, value, ...)         the same for this request's own address, with those changes
 //   WriteTarget(target)            writes a hidden field for each of its arguments
 //   IsSmart()                      whether the phone shows style sheets
+//   NumberKeys()                   the attributes of an input for a number (server/user_agent.h)
 //   TakeBackReadModes()            lets a form write what its sender has marked for reading only
 //   BeginForm(changes), EndForm()  around the fields of a form, which may change something
 //   Shows(name)                    names, once in each form, a box or button that may send nothing
@@ -67,6 +68,8 @@
 //   BadMoment(name)                why a date or time that the form sends in parts is none: "half a
 //                                  date", "no such date" or "half a time"; without a name the first
 //                                  that is found
+//   FieldOfBadMoment()             the name of the first such date or time among the form's fields
+//   CompleteTimes()                makes full hours of the form's times that have no minutes
 //   DatePart(moment, part)         "Date", "Time", "Year", "Month", "Day", "WeekDay" (0 to 6)
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
 //   Now()                          the time stamp of the request

@@ -218,7 +218,7 @@ class PagesTest(unittest.TestCase):
         open_library(taro, "受注", "刷新")
         due = name_of(taro.submit("編集する"), "納期")
         self.assertEqual(taro.submit("Save", {due + ".Month": "2", due + ".Day": "30"}).error, 10401)
-        typed = dict(taro.submit("Again").forms[0].fields)
+        typed = dict(taro.page.forms[0].fields)
         self.assertEqual((typed[due + ".Month"], typed[due + ".Day"]), ("2", "30"))
 
         open_library(taro, "経費", "駐車")

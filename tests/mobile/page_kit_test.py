@@ -89,10 +89,10 @@ class PageKitTest(unittest.TestCase):
         self.phone.submit("Browse", UIDGroup=Label("Plant"), UID=Label("Hana"))
         self.phone.submit("Attach", File=("見積.txt", b"12"), UID=[Label("Hana"), Label("Ken")])
         self.assertIn("見積.txt", self.phone.page.text)
-        self.phone.submit("Browse", {"Day.Month": 2, "Day.Day": 30, "At.Hour": 9}, Title="bad", Text='\n"007" <表>',
+        self.phone.submit("Browse", {"Day.Month": 2, "Day.Day": 3, "At.Hour": 9}, Title="bad", Text='\n"007" <表>',
                           Colour=Label("blue"), Urgent=[])
         typed = self.fields()
-        self.assertLessEqual({("Text", '\n"007" <表>'), ("Colour", "2"), ("Day.Day", "30"), ("At.Hour", "9")}, set(typed))
+        self.assertLessEqual({("Text", '\n"007" <表>'), ("Colour", "2"), ("Day.Day", "3"), ("At.Hour", "9")}, set(typed))
         self.assertEqual([name for name, _ in typed if name in ("Urgent", "UID", "Files")], ["UID", "UID", "Files"])
 
         refusal = self.phone.submit("Save", Password="hush")
@@ -337,13 +337,22 @@ class PageKitTest(unittest.TestCase):
                 (10401, {**day("SetDate", "2024", "5", "2"), **day("EndDate", "", "", "")}, "日付が足りないか"),
                 (10401, day("Start", "2999", "1", "1"), "今日までの日"),
                 (10401, {"Text7": "12/27", "RefusedField": "7"}, "年から入力"),
-                (10404, {**hour, "SetTime.Minute": ""}, "時と分の両方"),
+                (10404, {"SetTime.Hour": "", "SetTime.Minute": "30"}, "時と分の両方"),
                 (10404, {**hour, "SetTime.Minute": "0", "EndTime.Hour": "8", "EndTime.Minute": "0"}, "開始時刻より前です"),
                 (10404, {}, "日時が足りません"),
                 (10411, {"SetTime.Hour": "", "SetTime.Minute": "", "EndTime.Hour": "8", "EndTime.Minute": ""}, "開始時刻がありません"),
                 (16307, {"7": "12,000", "RefusedField": "7"}, "コンマや単位を付けずに")):
             with self.subTest(code=code, fields=fields):
                 self.assertIn(answer, self.phone.send(Request(f"p=moments&Code={code}", (*fields.items(), END))).text)
+
+    def test_an_hour_without_minutes_is_a_full_one(self):
+        (self.pages / "hours.html").write_text(
+            '% include "_kit"\n% Gate("Basic")\n% if Changes("Save")\n%   set Calendar.At = At\n%   Done("hours")\n% end\n'
+            '% Head("Hours", "i", "トップ")\n% Value("At", Kit.TimeText(Calendar.At))\n% Form("hours")\n'
+            '% TimeField("At", "At", "", 1, 0, 1)\n% Button("Save", "Save")\n% EndForm()\n% Foot()\n')
+        self.phone.open("hours")
+        for hour, minute, text in (9, "", "9:00"), (9, 30, "9:30"), (24, 30, "24:00"):
+            self.assertIn(text, self.phone.submit("Save", {"At.Hour": hour, "At.Minute": minute}).text)
 
     def test_what_was_not_done_does_not_look_done(self):
         for button, ticked, notice in ("Clear", [], "warning"), ("Save", [], "done"):

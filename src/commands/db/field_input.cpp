@@ -17,6 +17,7 @@
 #include "server/mobile_user_agent.h"
 #include "server/response.h"
 #include "server/stored.h"
+#include "server/user_agent.h"
 #include "system/data_system.h"
 
 namespace dbapp {
@@ -76,6 +77,8 @@ void WriteNumberBox(const FieldInput& input) {
   WriteHtmlInputWithName(HtmlInput::kText, "name", input.GetId());
   WriteHtmlNumberAttribute("size", 20);
   WriteHtmlNumberAttribute("maxlength", decimals > 0 ? 16 : 15);
+  WriteOutput(" ");
+  WriteOutput(GetNumberKeys());
   WriteHtmlValueAttribute(input.value.GetString().View());
   WriteHtmlTagEnd();
   if (!unit_leads) WriteEscaped(input.GetSetting("Unit"));

@@ -103,6 +103,8 @@ void WriteSpanBoxes(const FieldInput& input) {
     if (!input.value.IsEmpty()) WriteHtmlValueAttribute(std::to_string(rest / unit.seconds));
     WriteHtmlNumberAttribute("size", 10);
     WriteHtmlNumberAttribute("maxlength", kSpanBoxes[place].most_digits);
+    WriteHtmlNumberAttribute("istyle", 4);
+    WriteHtmlAttribute("inputmode", "numeric");
     WriteHtmlTagEnd();
     WriteOutput(kSpanBoxes[place].label);
     WriteOutput("&nbsp;");

@@ -1,3 +1,3 @@
-// No page or job calls these operations yet: fetching a page of another server, showing stored rich
-// text, and telling browsers apart.
+// No page or job calls these operations yet: fetching a page of another server, and showing stored
+// rich text.
 #pragma once

@@ -64,7 +64,6 @@ class EditTest(unittest.TestCase):
         self.assertIn("2015/3/4", self.phone.submit("Save", Name="dated").text)
         self.open_to_do("dated")
         self.assertEqual(self.phone.submit("Save", {"LimitDate.Day": ""}).error, 10401)
-        self.phone.submit("Again")
         page = self.phone.submit("Save", {"LimitDate.Year": "", "LimitDate.Month": ""})
         self.assertIn("dated 優先度", page.text)
 

@@ -34,6 +34,7 @@ TEST_F(Drafts, AreCheckedWhenTheyAreFilledInAndAgainWhenTheyAreSent) {
       {"Subject=", 10204},
       {day + ".Year=&" + day + ".Month=&" + day + ".Day=", 10204},
       {number + "=12a", 16307},
+      {number + "=−１．５", 0},
       {"Path_" + way + "=", 10204},
       {"Fare_" + way + "=free", 16307},
   };

@@ -19,6 +19,7 @@ TEST(ValueText, OnlyPlainDecimalsAreNumbers) {
     EXPECT_EQ(DBParseNumberText(text, 2), std::nullopt) << text;
   }
   EXPECT_EQ(DBParseNumberText("1.0", 0), std::nullopt);
+  EXPECT_EQ(DBValueToDouble("ー１２．５　", 1), -12.5);
 }
 
 TEST(ValueText, NumbersAreRoundedGroupedAndSigned) {

@@ -48,7 +48,7 @@ bool IsSum(HObject& calculation);
 bool RecordsPath(HObject& item);
 bool RecordsFare(HObject& item);
 
-// A text that is a number becomes that number; all else stays as it is.
+// A text that is a number, of any width, becomes that number; all else stays as it is.
 HValue ToNumberIfOne(HValue value);
 bool IsNumber(const HValue& value);
 

@@ -8,6 +8,7 @@
 #include "dbapp/core/records/record.h"
 #include "dbapp/core/text/date_text.h"
 #include "dbapp/core/text/span_text.h"
+#include "foundation/text/text_keys.h"
 #include "foundation/values/arrays.h"
 #include "foundation/values/properties.h"
 #include "script/script.h"
@@ -118,7 +119,8 @@ MomentInput CheckDateTimeValue(const HValue& value) {
 HValue dbapp::ReadMomentArgument(HDBField& field, const HProperties& arguments) {
   const HString name = HValue(field.GetOID()).GetString();
   if (const HProperty* typed = arguments.Find(HString("Text") + name)) {
-    return *DBValueFromText(typed->value.GetString(), field.GetTypeCode(), OnBadText::kRaise);
+    return *DBValueFromText(NarrowTypedText(typed->value.GetString()), field.GetTypeCode(),
+                            OnBadText::kRaise);
   }
   const HValue value = CompleteSeconds(HScript::GetValue(name), field);
   const bool is_blank =
@@ -132,7 +134,7 @@ HValue dbapp::ReadTimeSpanArguments(HDBField& field, const HProperties& argument
   for (const TimeUnit& unit : kTimeUnits) {
     const HValue part = arguments.GetValue(HString::Formatted("%lu_%s", field.GetOID(), unit.name));
     if (part.IsEmpty() || !(offered.*unit.is_chosen)) continue;
-    const auto number = ParseDigits(part.GetString());
+    const auto number = ParseDigits(NarrowTypedText(part.GetString()));
     if (!number) throw HQXException(kErrorInvalidSpan);
     seconds = seconds.value_or(0) + int64_t{*number} * unit.seconds;
   }

@@ -6,6 +6,7 @@
 #include "dbapp/core/fields/calculator.h"
 #include "dbapp/core/fields/field.h"
 #include "foundation/text/text_checks.h"
+#include "foundation/text/text_keys.h"
 #include "foundation/values/named_table.h"
 
 namespace {
@@ -99,7 +100,7 @@ std::optional<double> DBValueToDouble(const HValue& value, int32_t max_decimals)
   if (value.GetType() == HValue::kLong || value.GetType() == HValue::kDouble) {
     return value.GetDouble();
   }
-  return DBParseNumberText(value.View(), max_decimals);
+  return DBParseNumberText(NarrowTypedText(value.View()), max_decimals);
 }
 
 double DBRoundNumber(double number, int32_t decimals, NumberRounding rounding) {

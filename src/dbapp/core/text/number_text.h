@@ -30,7 +30,7 @@ HString DBFormatGroupedLong(int32_t number);
 // A plain decimal number of at most 15 digits: "0", "-0.5", ".5". No "+", blanks, grouping,
 // exponent or leading zeros, and no more decimals than allowed.
 std::optional<double> DBParseNumberText(std::string_view text, int32_t max_decimals);
-// A number as it is, a text by that rule.
+// A number as it is, a text by that rule, but in any width (NarrowTypedText).
 std::optional<double> DBValueToDouble(const HValue& value, int32_t max_decimals);
 
 double DBRoundNumber(double number, int32_t decimals, NumberRounding rounding);

@@ -9,7 +9,7 @@
 #include "server/cookies.h"
 #include "server/html/html_writer.h"
 #include "server/server.h"
-#include "server/unreached/user_agent.h"
+#include "server/user_agent.h"
 #include "system/personal_logic.h"
 
 using namespace dbapp::markup;

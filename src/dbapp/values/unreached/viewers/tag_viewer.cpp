@@ -14,7 +14,7 @@
 #include "server/html/html_writer.h"
 #include "server/response.h"
 #include "server/stored.h"
-#include "server/unreached/user_agent.h"
+#include "server/user_agent.h"
 
 using namespace dbapp;
 using namespace dbapp::markup;

@@ -1,4 +1,4 @@
-#include "server/unreached/user_agent.h"
+#include "server/user_agent.h"
 
 #include <gtest/gtest.h>
 
@@ -28,6 +28,16 @@ TEST(UserAgent, BrowsersOfTodayAreNotTakenForOldOnes) {
   }
   unsetenv("HTTP_USER_AGENT");
   EXPECT_FALSE(UserAgentIsSafari());
+}
+
+TEST(UserAgent, NoPhoneAsksForKeysWithoutAMinus) {
+  const auto has_decimal_keys = [](const char* agent) {
+    setenv("HTTP_USER_AGENT", agent, 1);
+    return GetNumberKeys().find("decimal") != std::string_view::npos;
+  };
+  EXPECT_TRUE(has_decimal_keys("Mozilla/5.0 (Linux; Android 14) Chrome/120.0 Mobile"));
+  EXPECT_FALSE(has_decimal_keys("Mozilla/5.0 (iPhone; CPU iPhone OS 17_0) AppleWebKit/605.1"));
+  unsetenv("HTTP_USER_AGENT");
 }
 
 }  // namespace

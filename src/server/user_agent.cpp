@@ -1,4 +1,4 @@
-#include "server/unreached/user_agent.h"
+#include "server/user_agent.h"
 
 #include <cstdlib>
 
@@ -33,4 +33,8 @@ bool UserAgentIsMSIE5(bool or_later) {
 
 bool UserAgentIsNetscape4(bool or_later) {
   return (Says("Mozilla/4") && !Says("compatible")) || (or_later && Says("Netscape"));
+}
+
+std::string_view GetNumberKeys() {
+  return UserAgentIsIOS() ? "istyle=\"4\"" : "istyle=\"4\" inputmode=\"decimal\"";
 }
