@@ -188,7 +188,8 @@ class JobsTest(unittest.TestCase):
             threading.Thread(target=welcome, args=(listener,), daemon=True).start()
             servers = [self.manage("mail_server", f"Name={name}", "POP3=127.0.0.1",
                                    f"POP3Port={listener.getsockname()[1]}").strip() for name in ("社内", "社外")]
-            for server, days, kept in ((0, "", "1 0"), (1, ",0", "0 0"), (0, ",14", "1 14"), (0, "", "1 14"), (0, ",30", "1 30")):
+            for server, days, kept in ((0, "", "1 0"), (1, ",0", "0 0"), (0, "", "0 0"), (0, ",never", "1 0"),
+                                       (1, ",14", "1 14"), (1, ",", "1 14"), (0, "", "1 14"), (0, ",30", "1 30")):
                 table = f"taro,taro@aoba.example,taro,secret{days}\n"
                 self.assertEqual(self.manage("mail_accounts", f"MailServer={servers[server]}", table=table), "")
                 self.assertEqual(self.run_job(show), f"taro@aoba.example {servers[server]} {kept}\n")

@@ -88,7 +88,7 @@ void ChangeAccount(uint32_t user_id, HObject& account, HProperties form) {
 // moves: left behind, it would fail with every run once that server is gone.
 HValue AddMailAccount(const HArgs& arguments) {
   const uint32_t user_id = ReadId(arguments[0]);
-  const HProperties form = ReadForm(arguments, 1, {kAccount});
+  HProperties form = ReadForm(arguments, 1, {kAccount});
   const HString name = form.GetValue(kLoginName).GetString();
   const HString address = form.GetValue(kAddress).GetString();
   const HValue server = form.GetValue(kServerId);
@@ -106,6 +106,7 @@ HValue AddMailAccount(const HArgs& arguments) {
     if (may_move && IsSameName(present, address)) former = each;
   }
   if (!former) return HMailLogic::AddMailAccount(user_id, form);
+  if (!form.Find(kLeaveSpan)) form.SetValue(kLeave, former->GetProperty(kLeave));
   ChangeAccount(user_id, *former, form);
   return former->GetOID();
 }
