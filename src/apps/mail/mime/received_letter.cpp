@@ -126,14 +126,19 @@ HString Decode(HMailCore& mail, const Texts& texts, std::string_view charset) {
   return MakeStorable(decoded, kLongestText);
 }
 
-// Characters that show something: no blanks of any kind, and none of those that only part others.
+// No blank of any kind, and none of the characters that only part or join others.
+bool IsVisible(UChar32 character) {
+  if (character > ' ' && character < 0x7F) return true;
+  return !u_isUWhiteSpace(character) && !u_iscntrl(character) &&
+         !u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
 int32_t CountVisible(std::string_view text) {
   int32_t count = 0;
   for (size_t i = 0; i < text.size();) {
     UChar32 character;
     U8_NEXT(text.data(), i, text.size(), character);
-    count += !u_isUWhiteSpace(character) && !u_iscntrl(character) &&
-             !u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    count += IsVisible(character);
   }
   return count;
 }
