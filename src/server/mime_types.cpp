@@ -12,7 +12,7 @@ struct FileType {
 
 constexpr const char* kApplication = "application";
 
-// Of several extensions for one type, the first is the usual one.
+// The first row of an extension tells its type, and the first of a type its usual extension.
 constexpr Named<FileType> kFileTypes[] = {
     {"txt", {"text", "plain"}},
     {"log", {"text", "plain"}},
@@ -24,7 +24,9 @@ constexpr Named<FileType> kFileTypes[] = {
     {"ics", {"text", "calendar"}},
     {"vcs", {"text", "calendar"}},
     {"vcf", {"text", "x-vcard"}},
+    {"vcf", {"text", "vcard"}},
     {"jpg", {"image", "jpeg"}},
+    {"jpg", {"image", "jpg"}},
     {"jpeg", {"image", "jpeg"}},
     {"jpe", {"image", "jpeg"}},
     {"png", {"image", "png"}},
@@ -49,6 +51,7 @@ constexpr Named<FileType> kFileTypes[] = {
     {"rtf", {kApplication, "rtf"}},
     {"pdf", {kApplication, "pdf"}},
     {"zip", {kApplication, "zip"}},
+    {"zip", {kApplication, "x-zip-compressed"}},
     {"lzh", {kApplication, "x-lzh"}},
     {"gz", {kApplication, "gzip"}},
     {"tgz", {kApplication, "gzip"}},

@@ -90,6 +90,10 @@ TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
        "plain",
        "<p>html</p>",
        {".2 invite.ics"}},
+      {Multipart("report", {plain, "Content-Type: message/delivery-status\r\n\r\nStatus: 5.1.1"}),
+       "plain",
+       "",
+       {".1 notitle.txt"}},
       {"Content-Type: multipart/mixed; boundary=none\r\n\r\nno delimiter", "no delimiter", "", {}},
   };
   for (const auto& each : cases) {

@@ -78,10 +78,13 @@ HMailCore::ContentHeaders ReadContentHeaders(CMIMEEntity& entity) {
 
 // For a part that has no name. Phones tell by the extension what they can open.
 HString MakeFileName(const HMailCore::ContentHeaders& headers) {
-  const HString extension = FindExtension(headers.mime_type);
+  const auto is_of = [&headers](const char* type) { return IsSameName(headers.main_type, type); };
+  HString extension = FindExtension(headers.mime_type);
+  // Such as the report on a mail that could not be delivered.
+  if (extension.IsEmpty() && (is_of("text") || is_of("message"))) extension = "txt";
   if (extension.IsEmpty()) return "notitle";
   const char* name = "notitle";
-  if (IsSameName(headers.main_type, "image")) name = "image";
+  if (is_of("image")) name = "image";
   if (IsSameName(headers.mime_type, "text/calendar")) name = "invite";
   return HString::Formatted("%s.%s", name, extension);
 }
