@@ -102,6 +102,7 @@ class JobsTest(unittest.TestCase):
                 ("nothing to change", "group", "Group=営業部"),
                 ("manage/category", "category", "Group=営業部"),
                 ("manage/mail_server", "mail_server", "POP3=127.0.0.1"),
+                ("manage/report_item", "report_item", "Name= ", "Type=String"),
                 ("Requests= is needed", "notices", "Account=taro", "Address=taro@phone.example"),
                 ("Requests= is needed", "notices", "Account=taro"),
                 ("Tel is empty", "change_person", "Account=taro", "Tel"),
@@ -217,6 +218,7 @@ class JobsTest(unittest.TestCase):
                   ("folder", "Name=規程集", "Group=営業部"), ("report_item", "Name=区分", "Type=String"))
         for page, *arguments in things:
             self.assertNotIn("Error", self.manage(page, *arguments), arguments)
+        self.assertRegex(self.manage("list"), "安全衛生\n掲示板.*安全衛生\n  グループ\t\\d+\t営業部\n掲示板.*安全衛生\n  グループ\t\\d+\t開発部\n")
         folder = re.search("共有フォルダ\t(\\d+)\t規程集", self.manage("list"))[1]
         self.assertNotIn("Error", self.run_job(f'% Job.AddFolder("規程集", "", {folder})\n'))
         persons = ("森,直子,もり,なおこ,,090-5550-0182,mori@minato.example,,,みなと,制作部,みなと\n"

@@ -136,6 +136,7 @@ void ReadNecessary(HProperties& form) {
 HValue AddReportItem(const HArgs& arguments) {
   HProperties form = ReadForm(arguments, 0, {kReportItem});
   const HString name = form.GetValue("Name").GetString();
+  RequireNonBlankText(name);
   RequireFreeName("report item", name,
                   FindCollectionItemByName(&HReportLogic::GetFormItems(), name));
   ReadNecessary(form);
