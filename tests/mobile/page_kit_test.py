@@ -160,9 +160,15 @@ class PageKitTest(unittest.TestCase):
         self.assertIn("ファイルが選択されていません", self.phone.submit("Attach").text)
 
     def test_photos_of_one_name_are_told_apart_by_their_size(self):
+        self.phone.open("messages/write")
         for size in 2000, 3_000_000:
-            self.phone.submit("Attach", File=("image.jpg", b"1" * size))
+            form = self.phone.page.forms[0]  # its boxes and its field for a file have one name
+            self.phone.send_form(form, [*form.fields, ("Attach", "1")], [("File", "image.jpg", b"1" * size)])
         self.assertRegex(self.phone.page.text, r"image.jpg（2 KB）.*image.jpg（2\.9 MB）")
+        self.phone.submit("Send", Subject="Photos", UID=Label("Hana"))
+        self.phone.follow("Photos")
+        self.phone.follow("変更")
+        self.assertRegex(self.phone.page.text, r"image.jpg（2 KB）」を削除する.*image.jpg（2\.9 MB）」を削除する")
 
     def test_a_form_that_comes_back_without_its_file_says_so(self):
         failure = self.site.path / "debug.ini"
