@@ -39,11 +39,7 @@ bool EnterNumber(HCGIArgs& request, HDBField& field, const HValue& value) {
     const int place = text.Find(yen);
     if (place == 0 || (place == 1 && text[0] == '-')) text.Remove(yen);
   }
-  HString plain = text;
-  plain.RemoveChar(',');
-  HString grouped = plain;
-  DBInsertDigitGrouping(grouped);
-  return EnterPlain(request, field, grouped == text ? plain : text);
+  return EnterPlain(request, field, ToPlainNumber(text));
 }
 
 // Dates come as they are typed, times as values.

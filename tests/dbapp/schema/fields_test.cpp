@@ -86,6 +86,7 @@ TEST_F(Fields, AnotherTypeConvertsTheValuesByTheOldSettings) {
   } cases[] = {
       {"Type=String", "12.5", "Number", 12.5},
       {"Type=String", " 12,500", "Number", 12500.0},
+      {"Type=String", "１２，５００　", "Number", 12500.0},
       {"Type=Number&Decimal=2", 3.1, "Text", "3.10"},
       {"Type=DateTime&Second=1", HDateTime(2020, 1, 2, 3, 4, 5), "String", "2020/1/2 3:04:05"},
       {"Type=TimeSpan&Unit=hm", 90060, "String", "25:01"},
@@ -105,7 +106,8 @@ TEST_F(Fields, AnotherTypeConvertsTheValuesByTheOldSettings) {
 TEST_F(Fields, ATextThatIsNoNumberKeepsItsField) {
   const uint32_t price = site_.Post("taro", [&] {
     const uint32_t id = Add("Type=String");
-    for (const char* text : {"1,980", "980円", "", "1/2", "007"}) AddRecord(library_, {{id, text}});
+    for (const char* text : {"1,980", "980円", "", "1/2", "007", "101,2"})
+      AddRecord(library_, {{id, text}});
     return id;
   });
   HString reason;
@@ -115,7 +117,7 @@ TEST_F(Fields, ATextThatIsNoNumberKeepsItsField) {
     EXPECT_EQ(error.GetCode(), 13955);
     reason = error.GetReason();
   }
-  EXPECT_EQ(reason, "no number in the records 2, 4, 5");
+  EXPECT_EQ(reason, "no number in the records 2, 4, 5, 6");
   site_.Get("taro", [&] {
     EXPECT_EQ(Fetch(price).GetTypeCode(), HDBFieldType::kString);
     EXPECT_EQ(GetValue(library_, 1, price), HValue("1,980"));

@@ -6,7 +6,7 @@
 #include "dbapp/core/text/number_text.h"
 #include "dbapp/core/text/span_text.h"
 #include "dbapp/core/text/value_text.h"
-#include "foundation/text/text_checks.h"
+#include "foundation/text/text_keys.h"
 #include "server/stored.h"
 
 using namespace dbapp;
@@ -25,8 +25,8 @@ class HDBNoChangeConverter : public HDBValueConverter {
 
 class HDBStringToNumberConverter : public HDBValueConverter {
   HValue ConvertFilled(const HValue& value) const override {
-    const HString text = DBRemoveDigitGrouping(value.GetString());
-    return IsBlankText(text) ? HValue() : HValue(HValue(text).GetDouble());
+    const HString text = DBRemoveDigitGrouping(NarrowTypedText(value.GetString()));
+    return text.IsEmpty() ? HValue() : HValue(HValue(text).GetDouble());
   }
 };
 

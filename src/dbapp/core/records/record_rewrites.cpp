@@ -38,8 +38,7 @@ void RequireNumbers(HTarget& root, uint32_t id) {
   HString records;
   int32_t count = 0;
   VisitAllRecords(root, [&](HDBRecord& record) {
-    HString text = DBRemoveDigitGrouping(record.GetValueAt(id).GetString());
-    text.Trim();
+    const HString text = ToPlainNumber(record.GetValueAt(id).GetString());
     if (text.IsEmpty() || DBParseNumberText(text.View(), kMaxDecimals)) return;
     if (++count > kMostNamed) return;
     records.AppendFormat(count == 1 ? "%lu" : ", %lu", record.GetNumber());

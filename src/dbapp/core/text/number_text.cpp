@@ -87,6 +87,14 @@ HString DBRemoveDigitGrouping(const HString& text) {
   return plain;
 }
 
+HString dbapp::ToPlainNumber(const HString& typed) {
+  const HString text = NarrowTypedText(typed.View());
+  const HString plain = DBRemoveDigitGrouping(text);
+  HString grouped = plain;
+  DBInsertDigitGrouping(grouped);
+  return grouped == text ? plain : text;
+}
+
 HString DBFormatGroupedLong(int32_t number) {
   return DBFormatNumberText(number, 0, true, HValue());
 }

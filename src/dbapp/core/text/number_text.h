@@ -13,6 +13,10 @@ class HDBField;
 namespace dbapp {
 // The most decimals that a field can have.
 inline constexpr int32_t kMaxDecimals = 10;
+
+// A number as it was typed, in any width (NarrowTypedText), without the "," between its thousands.
+// Any other "," stays: "1,2" may be two numbers.
+HString ToPlainNumber(const HString& typed);
 }  // namespace dbapp
 
 // A double rounded to that many decimals, a whole number or a text as it is; empty for anything
