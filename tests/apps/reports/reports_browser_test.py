@@ -94,7 +94,16 @@ class PagesTest(unittest.TestCase):
         self.taro.submit("Save", SUID=[Label("鈴木")])
         self.assertRegex(self.taro.submit("Next").text, "宛先 ?鈴木 次郎")
         self.taro.submit("Save")
-        self.assertIn("日報", sites.Phone(self.site).log_in("jiro").open("i").text)
+        jiro = sites.Phone(self.site).log_in("jiro")
+        self.assertIn("日報", jiro.open("i").text)
+
+        self.confirm("reports/start", "週報")
+        report = "&RID=" + self.taro.submit("Save").request.arguments()["RID"]
+        jiro.open("reports/view" + report)
+        jiro.submit("Subscribe")
+        self.taro.open("reports/start" + report)
+        self.taro.submit("Begin")
+        self.assertNotIn("だれにも通知されません", self.taro.submit("Next").text)
 
     def test_a_form_that_is_sent_twice_enters_one_report(self):
         self.confirm("reports/start", "一度だけ")
