@@ -13,7 +13,8 @@ HNoticeHistory* AddFileHistory(HNoticeHistoryList& list, const notify::OpenedIte
   const notify::Person creator = notify::GetPerson(file, "UID", "Creator");
   const notify::Person modifier = was_changed ? notify::GetPerson(file, "MID", "Modifier")
                                               : notify::Person{.name = creator.name};
-  if (modifier.id == user_id || cabinet::HasSeenChange(file)) return nullptr;
+  const bool is_own = (was_changed ? modifier : creator).id == user_id;
+  if (is_own || cabinet::HasSeenChange(file)) return nullptr;
 
   return &list.AddHistory(
       {.type = HistoryDataType::kFile,

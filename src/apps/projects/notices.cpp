@@ -47,10 +47,11 @@ Event DescribeComment(HObject& comment) {
 HNoticeHistory* AddEntry(HNoticeHistoryList& list, HProject& project, HObject& node,
                          const HValue& read_time, const Event& change) {
   const Event creation = DescribeCreation(node);
+  const bool is_new = read_time.IsEmpty() && creation.person.id != FindLoginUserId();
   const bool is_known =
       change.person.id == FindLoginUserId() || notify::IsReadSince(read_time, change.time);
-  if (!read_time.IsEmpty() && is_known) return nullptr;
-  const Event& event = read_time.IsEmpty() ? creation : change;
+  if (!is_new && is_known) return nullptr;
+  const Event& event = is_new ? creation : change;
   return &list.AddHistory({.type = HistoryDataType::kProject,
                            .oid = project.GetProjectId(),
                            .subject = GetText(project, kName),

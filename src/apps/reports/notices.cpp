@@ -104,17 +104,20 @@ HNoticeHistory* AddReportNotificationHistory(HObject& notification) {
 HNoticeHistory* AddReportHistory(HNoticeHistoryList& list, const notify::OpenedItem& item) {
   HReport* report = FindReport(item.id);
   if (!report) return nullptr;
-  const HValue read = GetReadTime(item.id);
+  const Happening creation = DescribeReport(*report, kCreation);
+  const bool is_own = creation.stamp.person.id == FindLoginUserId();
+  HValue read = GetReadTime(item.id);
+  if (read.IsEmpty() && is_own) read = creation.stamp.time;
   if (!IsSubscriber(item.id, FindLoginUserId()) &&
       !comments::IsMentionedSince(*report, FindLoginUserId(), notify::ToSeconds(read))) {
     return nullptr;
   }
-  const Happening creation = DescribeReport(*report, kCreation);
   if (read.IsEmpty()) return Record(list, *report, creation, HistoryOperation::kAdded);
   if (!IsReportUpdated(item.id)) return RecordLastChange(list, *report, read);
   HObject* comment = comments::FindNewestComment(*report);
-  return Record(list, *report, comment ? DescribeComment(*comment) : creation,
-                HistoryOperation::kChangedSinceRead);
+  const Happening change = comment ? DescribeComment(*comment) : creation;
+  if (change.stamp.person.id == FindLoginUserId()) return nullptr;
+  return Record(list, *report, change, HistoryOperation::kChangedSinceRead);
 }
 
 HRowList& GetNotifiedReportIdMap() { return GetPageState<HNotifiedReports>(); }

@@ -102,9 +102,10 @@ TEST_F(FileNotices, AChangeCountsFromItsSecondToTheEndOfTheWindow) {
 }
 
 TEST_F(FileNotices, OpeningAFileMovesItsChangeIntoTheHistoryOnce) {
-  Subscribe(hanako, top);
+  for (const uint32_t user : {taro, hanako}) Subscribe(user, top);
   const uint32_t file = MakeFile(top, "file");
   EXPECT_EQ(Open(jiro, file), -1);
+  EXPECT_EQ(Open(taro, file), -1);
   EXPECT_EQ(Open(hanako, file), 0);
   EXPECT_EQ(ListUnseen(hanako), Ids{});
   EXPECT_EQ(Open(hanako, file), -1);

@@ -29,10 +29,10 @@ class ProjectDocuments : public ProjectSite {
       ModifyDocument(project, document, root, "");
     });
   }
-  // What hanako's history notes of an item that she opens: the operation, who, and the parameters.
-  std::string Open(uint32_t id, uint32_t kind = 0) {
+  // What the history notes of an item that is opened: the operation, who, and the parameters.
+  std::string Open(uint32_t id, uint32_t kind = 0, const char* who = "hanako") {
     site.PassTime(60);
-    return site.Post("hanako", [&]() -> std::string {
+    return site.Post(who, [&]() -> std::string {
       HNoticeHistory* entry = AddNoticeHistory("Project", {project, id, kind});
       SetReadTime(project, id);
       if (!entry) return "";
@@ -163,11 +163,14 @@ TEST_F(ProjectDocuments, OpeningNewsEntersTheHistory) {
   Comment("jiro", mentioning, {hanako});
   EXPECT_EQ(Open(mentioning), "0 taro");
 
-  const uint32_t task = site.Post("taro", [&] { return MakeTask(root, "Task", {hanako, jiro}); });
+  const uint32_t task = site.Post("taro", [&] {
+    return MakeTask(root, "Task", {taro, hanako, jiro});
+  });
   EXPECT_EQ(Open(task, 1), "0 taro");
   site.PassTime(60);
   site.Post("jiro", [&] { StartTaskToday(project, task); });
   EXPECT_EQ(Open(task, 1), "1 jiro started");
+  EXPECT_EQ(Open(task, 1, "taro"), "1 jiro started");
 }
 
 }  // namespace

@@ -271,6 +271,7 @@ TEST_F(ReportCommand, TheHistoryTellsWhatWasNewOnOpening) {
     return told;
   };
   EXPECT_EQ(open("yuko"), "");
+  EXPECT_EQ(open("taro"), "");
   EXPECT_EQ(open("hanako"), "0 taro");
   EXPECT_EQ(open("hanako"), "");
   site.Post("ken",
