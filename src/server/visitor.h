@@ -10,7 +10,8 @@ class HSession;
 // sites. So the phone that a session is made for also gets a key, which no address shows. Once it
 // has sent that back, the id counts only together with the key of a session of the same user. Two
 // tabs can have two. Before, it counts for whoever keeps no cookies of another user or session:
-// phones that drop cookies never send a key.
+// phones that drop cookies never send a key. Where the phone has sent a log-in token, it does not
+// count for somebody without any: the phone has logged out since, in another tab.
 
 // The cookie that carries the id beside the address, and the one with the key.
 inline constexpr char kSessionCookie[] = "QXSESSID";

@@ -217,6 +217,20 @@ TEST(PhoneSession, TwoTabsCanHaveTwo) {
   EXPECT_TRUE(newer.Get().Shows("Taro"));
 }
 
+TEST(PhoneSession, ALogOutInOneTabEndsAllThatOneTokenHasOpened) {
+  const Installation site;
+  Phone phone(site);
+  phone.LogIn("taro", "secret-1");
+  Phone tab(site), last_tab(site);  // the browser was closed meanwhile
+  for (Phone* each : {&tab, &last_tab}) {
+    each->cookies[kToken] = phone.cookies[kToken];
+    EXPECT_TRUE(each->Get().Shows("Taro"));
+  }
+  last_tab.Post("p=Login&_Logout=1");
+  tab.cookies = last_tab.cookies;
+  EXPECT_TRUE(tab.Get().Shows("name=\"_Login\""));
+}
+
 TEST(PhoneSession, APhoneWithoutCookiesTellsNoOtherSiteOfIt) {
   const Installation site;
   site.WritePage("links",
