@@ -85,6 +85,7 @@ HString EncodeAgain(std::string_view shift_jis) {
   UrlDecodeInPlace(bytes);
   HString text = ShiftJisToUtf8(bytes.View());
   DecodeNumericCharRefs(text, false);
+  RestoreYenSigns(text);
   AppendEncoded(encoded, text.View());
   return encoded;
 }

@@ -64,12 +64,6 @@ bool HasLostYenSigns(const std::vector<HString*>& texts) {
   return std::ranges::any_of(texts, [&sample](const HString* text) { return *text == sample; });
 }
 
-// Not in a path, which some browsers send for a file.
-void RestoreYenSigns(HString& text) {
-  const bool is_path = text.Mid(1, 2) == ":\\" || text.View().starts_with("\\\\");
-  if (!is_path) text.Replace("\\", "¥");
-}
-
 }  // namespace
 
 void HArgumentReader::ReadCommandLine(int argument_count, char** arguments) {
@@ -139,13 +133,14 @@ std::vector<HArgumentReader::Field> HArgumentReader::ReadBody(const std::vector<
 }
 
 // Links are written by code and by hand, so each text stands for itself. Forms that only choose
-// what is shown are sent this way too.
+// what is shown are sent this way too. Phones that send a backslash for "¥" name their charset.
 void HArgumentReader::AddAddressFields(std::vector<Field> fields) {
   for (Field& field : fields) {
     for (HString* text : {&field.name, &field.text}) {
       const FormBytes bytes({text});
       const HString guess = bytes.is_utf8 ? "UTF-8" : kShiftJis;
       DecodeText(*text, charset_.IsEmpty() ? guess : charset_, bytes.is_ascii);
+      if (charset_.CompareNoCase(kShiftJis) == 0) RestoreYenSigns(*text);
     }
     Add(field);
   }

@@ -39,3 +39,8 @@ void LetFormPrevail(int32_t first_of_form, std::span<const HString> file_fields)
 }
 
 bool IsFromForm(std::string_view name) { return GetFormNames().contains(GetWholeFieldName(name)); }
+
+void RestoreYenSigns(HString& text) {
+  const bool is_path = text.Mid(1, 2) == ":\\" || text.View().starts_with("\\\\");
+  if (!is_path) text.Replace("\\", "¥");
+}

@@ -23,6 +23,8 @@ inline constexpr char kTickedBoxes[] = "TickedBoxes";
 // comes.
 inline constexpr char kSample[] = "_Sample";
 inline constexpr char kSampleKanji[] = "漢";
+// Makes "¥" of each backslash, but for those of a path, which some browsers send for a file.
+void RestoreYenSigns(HString& text);
 
 // No form is taken with a longer title, since other people's lists show it too.
 inline constexpr int kMostTitleCharacters = 1000;

@@ -271,7 +271,7 @@ class PageKitTest(unittest.TestCase):
             '% SearchForm("found&Kind=莊司", "Word", "Word")\n% Value("Kind", Kind)\n'
             '% Pager("", Kit.Here("Name", "凜子"))\n% Value("Name", Name)\n% Foot()\n')
         for phone in self.phone, Phone(self.site, FEATURE_PHONE).log_in("taro"):
-            for word in "莉子", "笙子 😀 é", "ｶﾅ", "5%&=":
+            for word in "莉子", "笙子 😀 é", "ｶﾅ", "5%&=", "¥5,000":
                 phone.open("found")
                 phone.submit("検索", Word=word)
                 for _ in range(2):
