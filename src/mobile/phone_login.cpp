@@ -61,7 +61,7 @@ int32_t GetTokenDays() {
 // Some phones have one key for "¥" and the backslash, as for passwords.
 HString GetSentAccount() {
   HString account = HCGIArgs::GetInstance().GetValue("_Name").GetString();
-  account.Replace("¥", "\\");
+  MergeYenSigns(account);
   TrimTypedText(account);
   return account;
 }

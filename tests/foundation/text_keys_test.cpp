@@ -52,6 +52,9 @@ TEST(TextKeys, ABlankBetweenJapaneseCharactersHidesNoWord) {
     }
   }
   EXPECT_TRUE(ContainsWord("The ＡＢＣ Cat", "ＡＢＣ cat"));
+  for (const char* text : {"1台 ¥84,000", "1台 \\84,000"}) {
+    EXPECT_TRUE(ContainsWord(text, "¥84,000") && ContainsWord(text, "\\84")) << text;
+  }
   for (const auto& [text, word] : {std::pair{"no where", "nowhere"},
                                    {"ABC 商事", "ABC商事"},
                                    {"アサヒビール", "ビル"},
