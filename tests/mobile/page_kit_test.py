@@ -175,6 +175,7 @@ class PageKitTest(unittest.TestCase):
         for file, is_lost in ({"File": ("見積.txt", b"12")}, True), ({}, False):
             failure.write_text("[Debug]\nThrowPoint=PreScript\nThrowException=403\n")
             self.assertEqual(self.phone.submit("Save", file).error, 403)
+            self.assertEqual(self.phone.submit("Again").error, 403)  # what has failed may fail for a while
             failure.unlink()
             self.assertEqual("ファイルを選んでいたときは、選び直してください" in self.phone.submit("Again").text, is_lost)
         self.assertIn("保存しました", self.phone.submit("Save").text)
