@@ -13,6 +13,7 @@ import shutil
 import subprocess
 import sys
 import tempfile
+import time
 import urllib.parse
 
 BUILD = pathlib.Path(sys.argv.pop(1)).resolve()
@@ -235,6 +236,10 @@ class Phone:
                 return self.page
             request = Request.from_address(self.page.head["Location"])
         raise AssertionError(f"endless redirects at {request}")
+
+    def wait(self):
+        """Until a form that comes again is no second tap any more."""
+        time.sleep(ANSWER_ARRIVES)
 
     def ask(self, request):
         """The answer alone, as if the phone never got to the page that it may lead to."""

@@ -1,6 +1,4 @@
-import time
-
-from sites import ANSWER_ARRIVES, Label
+from sites import Label
 
 
 def send_forms(phone):
@@ -22,7 +20,7 @@ def send_forms(phone):
     phone.submit("Next")
     confirmation = phone.follow("内容の確認へ")
     assert "申請しました" in phone.submit("Send").text
-    time.sleep(ANSWER_ARRIVES)
+    phone.wait()
     phone.page = confirmation
     assert "すでに申請されている" in phone.submit("Send").text
     phone.page, reason = old_form, "会議室のものが故障し、修理もできないと言われたため。"
