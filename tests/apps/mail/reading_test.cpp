@@ -422,6 +422,11 @@ std::vector<std::string> ListHostileMails() {
   const std::string script = "<script>alert(1)</script>";
   std::string crowd;
   for (int i = 0; i < 3000; ++i) crowd += "someone" + std::to_string(i) + "@example.jp,\r\n ";
+  // Whoever looks for such addresses in such a text is busy for minutes.
+  std::string address, echoes;
+  for (int i = 0; i < 500; ++i) address += "http://a";
+  for (int i = 0; i < 100; ++i) echoes += "<a href='" + address + std::to_string(i) + "'>";
+  for (int i = 0; i < 200; ++i) echoes += address;
   return {
       "no header at all",
       "\r\n\r\n",
@@ -445,6 +450,7 @@ std::vector<std::string> ListHostileMails() {
       "base64\r\n\r\n*=*",
       FilePart("bare.pdf", "%PDF"),
       deep,
+      TextPart("html", echoes),
       Multipart("mixed", std::vector<std::string>(900, FilePart("many", "x"))),
       Multipart("mixed",
                 {FilePart("../../../x.html", script, "text/html"),

@@ -4,6 +4,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -151,9 +152,16 @@ bool SaysFarLess(int32_t characters, int32_t others) {
 // The text of HTML, and below that where its links lead.
 HString AddLinks(const HString& text, const HString& html) {
   constexpr size_t kMostLinks = 100;
+  constexpr size_t kLongestSearched = size_t{1} << 20;
   std::vector<HString> links = ListWebLinks(html);
   links.resize(std::min(links.size(), kMostLinks));
-  std::erase_if(links, [&text](const HString& link) { return text.Find(link) >= 0; });
+  // An address that repeats itself makes any other search start over at each of its pieces.
+  const std::string_view searched = text.View().substr(0, kLongestSearched);
+  std::erase_if(links, [searched](const HString& link) {
+    const std::string_view address = link;
+    const std::boyer_moore_searcher searcher(address.begin(), address.end());
+    return std::search(searched.begin(), searched.end(), searcher) != searched.end();
+  });
   if (links.empty()) return text;
   HString list = text + "\n";
   for (const HString& link : links) list += "\n" + link;
