@@ -90,6 +90,11 @@ TEST_F(ReadingMail, TheTextIsChosenAmongThePartsAndTheRestAreAttachments) {
        "plain",
        "<p>html</p>",
        {".2 invite.ics"}},
+      // The same once more, for programs that can show it.
+      {Multipart("alternative", {plain, "Content-Type: text/x-amp-html\r\n\r\n<p>live</p>", html}),
+       "plain",
+       "<p>html</p>",
+       {}},
       {Multipart("report", {plain, "Content-Type: message/delivery-status\r\n\r\nStatus: 5.1.1"}),
        "plain",
        "",
@@ -359,6 +364,14 @@ TEST_F(ReadingMail, OnlyAnEventThatIsProposedCanBeEntered) {
     EXPECT_EQ(page.Shows("この予定は取り消されました"), is_cancelled);
     EXPECT_EQ(phone.Get("p=schedule/dates&Part=.1&MailID=" + Id(id)).error == 0, is_offered);
   }
+  // A mail that is nothing but the invitation.
+  const uint32_t bare =
+      Store("Subject: x\r\nContent-Type: text/calendar\r\n\r\nBEGIN:VCALENDAR\r\n" + event +
+            "\r\nEND:VCALENDAR\r\n");
+  EXPECT_TRUE(phone.Get("p=mail/read&ETS=" + Read(bare, "CTime") + "&EID=" + Id(bare))
+                  .Shows("スケジュールに登録する"));
+  EXPECT_EQ(phone.Get("p=schedule/dates&Part=.&MailID=" + Id(bare)).error, 0);
+
   const uint32_t id = store(event + "\r\n" + event);
   const Answer form = phone.Get("p=schedule/dates&Part=.1&MailID=" + Id(id));
   EXPECT_TRUE(form.Shows("ほかに1件の予定")) << form.page;

@@ -27,6 +27,8 @@ using Texts = std::vector<HMailCore*>;
 struct Stretch {
   Texts plain;
   Texts html;
+  // The same once more for programs of a certain kind, such as "text/x-amp-html".
+  Texts unread = {};
 };
 
 void Append(Texts& texts, const Texts& more) {
@@ -36,9 +38,10 @@ void Append(Texts& texts, const Texts& more) {
 // Takes those forms of an alternative that the ones before it lack.
 void AddForms(Stretch& stretch, const std::vector<Stretch>& alternative) {
   Stretch forms;
-  for (const auto& [plain, html] : alternative) {
+  for (const auto& [plain, html, unread] : alternative) {
     Append(forms.plain, plain);
     Append(forms.html, html);
+    Append(stretch.unread, unread);
   }
   if (stretch.plain.empty()) stretch.plain = std::move(forms.plain);
   if (stretch.html.empty()) stretch.html = std::move(forms.html);
@@ -57,6 +60,13 @@ bool IsText(HMailCore& part) {
           part.GetParts().IsEmpty());
 }
 
+// Whether a part of an alternative only says again what its plain and HTML texts say.
+bool IsUnreadForm(HMailCore& part) {
+  const HMailCore::ContentHeaders& headers = part.LoadContentHeaders();
+  return IsSameName(headers.main_type, "text") && headers.kind == MimeKind::kOther &&
+         !IsSameName(headers.subtype, "calendar") && !IsFile(part, false);
+}
+
 class TextFinder {
  public:
   enum class Files { kPassOver, kTakeFirst };
@@ -73,7 +83,9 @@ class TextFinder {
     Stretch alternatives;
     for (HMailPart& each : part.GetParts()) {
       const std::vector<Stretch> stretches = Find(each, depth + 1, begins_mail);
-      if (is_alternative) {
+      if (is_alternative && IsUnreadForm(each)) {
+        alternatives.unread.push_back(&each);
+      } else if (is_alternative) {
         AddForms(alternatives, stretches);
       } else {
         found.insert(found.end(), stretches.begin(), stretches.end());
@@ -98,8 +110,8 @@ class TextFinder {
 
 std::vector<HString> ListPaths(const std::vector<Stretch>& stretches) {
   std::vector<HString> paths;
-  for (const auto& [plain, html] : stretches) {
-    for (const Texts* texts : {&plain, &html}) {
+  for (const auto& [plain, html, unread] : stretches) {
+    for (const Texts* texts : {&plain, &html, &unread}) {
       for (const HMailCore* text : *texts) paths.push_back(text->GetPath());
     }
   }
@@ -192,7 +204,7 @@ ReceivedLetter ReadLetter(HMailCore& mail, std::string_view charset) {
   if (stretches.empty()) stretches = TextFinder(TextFinder::Files::kTakeFirst).Find(mail);
 
   std::string text;
-  for (const auto& [plain_texts, html_texts] : stretches) {
+  for (const auto& [plain_texts, html_texts, unread_texts] : stretches) {
     const HString plain = Decode(mail, plain_texts, charset);
     const HString html = Decode(mail, html_texts, charset);
     const HString html_as_text = HtmlToPlainText(html);

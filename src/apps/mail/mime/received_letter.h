@@ -13,9 +13,10 @@ namespace mail {
 // What a mail says to its reader, told apart from the files that it brings.
 //
 // The letter is every plain and every HTML text, in the order in which they stand, and of an
-// alternative one of each. A text that is marked as an attachment is a file, and so is one with the
-// name of a file, unless the mail begins with it. A mail that has nothing else shows the first of
-// these all the same, which stays among the files too.
+// alternative one of each; its other texts only say the same again. A text that is marked as an
+// attachment is a file, and so is one with the name of a file, unless the mail begins with it. A
+// mail that has nothing else shows the first of these all the same, which stays among the files
+// too.
 struct ReceivedLetter {
   // As plain text. HTML is read for it where there is no plain text, or one that says nothing or
   // far less, such as that this is an HTML mail.
