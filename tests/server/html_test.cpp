@@ -97,6 +97,13 @@ TEST(HtmlSanitizer, NestingHasAnEnd) {
 }
 
 // Anybody can send such a mail, and while it is read, its reader's mailbox is closed to all others.
+TEST(HtmlSanitizer, OfATagWithCountlessAttributesOnlyTheFirstOnesTakeRoom) {
+  std::string tag = "<p title=x";
+  for (int i = 0; i < 5000; ++i) tag += " a";
+  tag += " lang=ja>text";
+  EXPECT_EQ(Sanitize(tag.c_str()), "<p title=\"x\">text</p>");
+}
+
 TEST(HtmlSanitizer, ManyCommentsTakeNoLongerThanTheirLength) {
   std::string html;
   for (int i = 0; i < 600'000; ++i) html += "<!---->";

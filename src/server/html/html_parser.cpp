@@ -19,6 +19,9 @@ constexpr size_t kMaxReferenceName = 8;
 constexpr std::string_view kRawTextElements[] = {"script",  "style",    "xmp",      "iframe",
                                                  "noembed", "noframes", "textarea", "title"};
 
+// What no honest tag reaches. The others would cost many times the memory of the text.
+constexpr size_t kMostAttributes = 1000;
+
 // The length of the reference that the text begins with, and its character; 0 when it is none.
 size_t ReadReference(std::string_view text, HString& character) {
   if (text.substr(0, 2) == "&#") return static_cast<size_t>(ParseNcrAt(text, character));
@@ -114,6 +117,7 @@ void HHtmlParser::ReadAttribute(std::vector<HtmlAttribute>& attributes) {
       value = TakeUntil(" \t\r\n\f>");
     }
   }
+  if (attributes.size() == kMostAttributes) return;
   attributes.push_back({std::move(name), DecodeReferences(value)});
 }
 

@@ -36,6 +36,8 @@ using Text = std::string_view;
 constexpr char kQuotedPrintable[] = "QUOTED-PRINTABLE";
 constexpr char kBase64[] = "BASE64";
 constexpr char kSevenBit[] = "7bit";
+// What no honest line reaches.
+constexpr size_t kMostParameters = 1000;
 // Their times and descriptions are not the event's.
 constexpr Text kOtherComponents[] = {"VALARM", "VTIMEZONE"};
 constexpr int32_t kFirstYear = 1970;
@@ -85,7 +87,7 @@ Property ParseProperty(Text line) {
   Property property = {TakeUntil(head, ';'), {}, {}};
   Text encoding;
   HString charset;
-  while (!head.empty()) {
+  while (!head.empty() && property.parameters.size() < kMostParameters) {
     Text value = TakeUntil(head, ';');
     const Text name = TakeUntil(value, '=');
     property.parameters.push_back({name, value});
