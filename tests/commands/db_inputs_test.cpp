@@ -82,10 +82,12 @@ TEST_F(FieldInputs, ShowTheStoredValueOfEveryType) {
        "<textarea name=# rows=\"5\" >a\n&lt;/textarea&gt;</textarea>"},
       {"Type=Text", "\r\nb", "<textarea name=# rows=\"5\" >\n\nb</textarea>"},
       {"Type=Number&Unit=<kg>&Decimal=2", 1234.5,
-       R"(<input type=text name="#" size="20" maxlength="16" value="1234.50">&lt;kg&gt;)"},
+       R"(<input type=text name="#" size="20" maxlength="16")"
+       R"( istyle="4" inputmode="decimal" value="1234.50">&lt;kg&gt;)"},
       {"Type=Number&Unit=$&UnitPos=1",
        {},
-       R"($<input type=text name="#" size="20" maxlength="15" value="">)"},
+       R"($<input type=text name="#" size="20" maxlength="15")"
+       R"( istyle="4" inputmode="decimal" value="">)"},
       {"Type=URL", "http://a/", R"(<input type=text name="#" value="http://a/">)"},
       {"Type=Image", "http://a/b.png", R"(<input type=text name="#" value="http://a/b.png">)"},
       {"Type=Boolean", 1, R"(<input type=checkbox name="#" value="1" checked>)"},
@@ -113,12 +115,16 @@ TEST_F(FieldInputs, ShowTheStoredValueOfEveryType) {
        "<input type=text name=\"Text#\" size=25 maxlength=20 value=\"2024/2/9 07:05:03\">\n"
        " (yyyy/mm/dd hh:mm:ss)\n\n"},
       {"Type=TimeSpan&Unit=hm", 90061,
-       R"(<input type=text name="#_Hour" value="25" size="10" maxlength="6">時間&nbsp;)"
-       R"(<input type=text name="#_Minute" value="1" size="10" maxlength="8">分&nbsp;)"},
+       R"(<input type=text name="#_Hour" value="25" size="10" maxlength="6")"
+       R"( istyle="4" inputmode="numeric">時間&nbsp;)"
+       R"(<input type=text name="#_Minute" value="1" size="10" maxlength="8")"
+       R"( istyle="4" inputmode="numeric">分&nbsp;)"},
       {"Type=TimeSpan&Unit=ds",
        {},
-       R"(<input type=text name="#_Day" size="10" maxlength="5">日&nbsp;)"
-       R"(<input type=text name="#_Second" size="10" maxlength="10">秒&nbsp;)"},
+       R"(<input type=text name="#_Day" size="10" maxlength="5")"
+       R"( istyle="4" inputmode="numeric">日&nbsp;)"
+       R"(<input type=text name="#_Second" size="10" maxlength="10")"
+       R"( istyle="4" inputmode="numeric">秒&nbsp;)"},
       {"Type=Numbering&Prefix=N-&Start=1", "<7>", "&lt;7&gt;"},
       {"Type=CountButton&ButtonType=Like", 3, "<span>3名[時カウントボタン]</span>"},
       {"Type=AppAddress", 999999, ""},
