@@ -95,6 +95,12 @@ TEST(PhoneLogin, ShowsATypedTextOnceMoreUnlessAnotherSiteHasPostedIt) {
   }
 }
 
+#ifdef CHECKED_BUILD
+constexpr int64_t kMostKilobytes = 1 << 20;  // the sanitizers keep what was freed for a while
+#else
+constexpr int64_t kMostKilobytes = 200 << 10;
+#endif
+
 // Each character of it becomes up to fifty bytes of the page.
 TEST(PhoneLogin, AFormOfAnySizeGivesNoStrangerALargePage) {
   const Installation site;
@@ -103,7 +109,7 @@ TEST(PhoneLogin, AFormOfAnySizeGivesNoStrangerALargePage) {
     RunningProgram program = Phone(site).Start("POST", name + "=" + text);
     const std::string answer = program.Wait();
     EXPECT_LT(answer.size(), 11u << 20) << name;
-    EXPECT_LT(program.GetPeakKilobytes(), 200 << 10) << name;
+    EXPECT_LT(program.GetPeakKilobytes(), kMostKilobytes) << name;
   }
 }
 
