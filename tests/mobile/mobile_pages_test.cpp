@@ -234,12 +234,12 @@ TEST(PhoneForms, ThePickersOfAFormAreLookedThroughOnce) {
 TEST(PhoneForms, APhotoThatFindsNoRoomCostsNoText) {
   const Installation site(ListUsers({"taro"}));
   const std::string uploads = site.GetPath() + "xn5/tmp";
+  Phone phone(site);
+  phone.Send("POST", "p=Login&_Login=1&_Name=taro&Password=demo-taro");
+  phone.cookies.clear();
   const auto send = [&] {
-    Phone phone(site);
-    phone.Send("POST", "p=Login&_Login=1&_Name=taro&Password=demo-taro");
-    phone.cookies.clear();
     const Answer error =
-        phone.Upload("p=messages/write", {{"File", "photo.jpg", std::string(300'000, 'x')},
+        phone.Upload("p=messages/write", {{"File", "photo.jpg", std::string(1'000'000, 'x')},
                                           {"Data", "", "typed with care"},
                                           {"Send", "", "1"}});
     EXPECT_EQ(error.error, 103);
@@ -254,7 +254,7 @@ TEST(PhoneForms, APhotoThatFindsNoRoomCostsNoText) {
     EXPECT_EQ(site.ListFiles("xn5/tmp"), std::set<std::string>());
   };
   std::filesystem::create_directories(uploads);
-  if (!RunOnSmallDisk(uploads, 1 << 17, send)) GTEST_SKIP() << "may not mount";
+  if (!RunOnSmallDisk(uploads, 1 << 19, send)) GTEST_SKIP() << "may not mount";
 }
 
 TEST(PhonePages, ARestartedPageBeginsWithoutItsVariablesAndSubs) {

@@ -27,7 +27,9 @@ std::vector<char*> MakePointers(std::vector<std::string>& texts) {
 
 // The programs lie one directory above the tests.
 std::string GetProgram(const std::string& name) {
-  return fs::path(platform::ProgramDirectory()).parent_path() / name;
+  // Found once: with mounts of its own, a process below another root sees its programs elsewhere.
+  static const fs::path build = fs::path(platform::ProgramDirectory()).parent_path();
+  return build / name;
 }
 
 RunningProgram::RunningProgram(const std::vector<std::string>& words,
