@@ -21,6 +21,7 @@
 #include "apps/workflow/store.h"
 #include "commands/jobs/input.h"
 #include "commands/jobs/job_command.h"
+#include "dbapp/core/text/date_text.h"
 #include "objectdb/model/property_text.h"
 #include "objectdb/model/target.h"
 #include "script/page_error.h"
