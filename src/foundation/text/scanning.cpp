@@ -19,6 +19,7 @@ std::string_view TakeUntil(std::string_view& text, char separator) {
 }
 
 std::string UnifyLineEnds(std::string_view text) {
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   std::string unified;
   unified.reserve(text.size());
   for (char previous = '\0'; const char c : text) {
