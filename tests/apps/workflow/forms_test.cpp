@@ -210,7 +210,7 @@ TEST_F(Forms, AreImportedFromEveryOlderFormat) {
         {"b", "4", "0"},
         {"[Items]", ""},
         {"5", "N", "Number", "1200.000", "yen", "x"},
-        {"6", "T", "String", "100"}},
+        {"6", "T", "string", "100"}},
        "Detail=memo Name=F SubjectDefault=s SubjectNecessary=1 (Decision=1 Name=a ParallelType=0 " +
            member +
            ")(Name=b ParallelType=4 (Default=0 ))(Default=1200 Name=N Pos=1 Type=Number Unit=yen "
