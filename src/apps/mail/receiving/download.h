@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstdint>
-#include <exception>
 #include <optional>
 #include <set>
 #include <vector>
 
 #include "apps/mail/receiving/oversize_mails.h"
 #include "apps/mail/receiving/pending_mails.h"
+#include "apps/mailer/errors.h"
 
 namespace mail {
 
@@ -41,7 +41,7 @@ struct Download {
   bool exceeds_budget = false;
   HString postponed;
   // What has ended the conversation early.
-  std::exception_ptr failure;
+  mailer::Failure failure;
 };
 
 // Fetches the new messages of an account into waiting files, as far as the budget of the run goes,
