@@ -128,7 +128,7 @@ TEST_F(SendingMail, AForwardReachesWhomTheServerAcceptsAndReportsGoNowhere) {
   Do([&] {
     AddAutoForwardRule(Form("ConditionCount=1&Type0=Subject&Text0=a&Expr0=CO" + addresses));
   });
-  const std::string from = "From: ken@example.jp\r\n";
+  const std::string from = "From: web-postmaster@example.jp\r\n";
   const uint32_t ids[] = {
       Store(MakeMail("a", 1, "Return-Path: <>\r\n" + from), account),
       Store(MakeMail("a 2", 2, from + Multipart("report", {TextPart("plain", "x")}), ""), account),
