@@ -510,7 +510,7 @@ std::error_code ListDirectory(const std::string& path, std::vector<DirectoryEntr
 
 std::optional<std::uint64_t> FreeDiskSpace(const std::string& path) {
   struct statvfs status;
-  if (statvfs(path.c_str(), &status) != 0) return std::nullopt;
+  if (statvfs(path.c_str(), &status) != 0 || status.f_blocks == 0) return std::nullopt;
   return static_cast<std::uint64_t>(status.f_bavail) * status.f_frsize;
 }
 

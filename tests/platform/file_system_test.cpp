@@ -174,6 +174,11 @@ TEST_F(FileSystem, AMoveReachesAnotherFileSystem) {
   std::filesystem::remove_all(other);
 }
 
+TEST_F(FileSystem, AFileSystemThatReportsNoSizeIsNotAFullOne) {
+  EXPECT_GT(platform::FreeDiskSpace(directory_.Path()), 0u);
+  EXPECT_EQ(platform::FreeDiskSpace("/proc"), std::nullopt);
+}
+
 TEST_F(FileSystem, ListsEntriesByFullPathInOrder) {
   Make("b", "");
   Make("a", "");

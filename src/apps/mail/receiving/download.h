@@ -40,6 +40,8 @@ struct Download {
   // too large for it.
   bool exceeds_budget = false;
   HString postponed;
+  // The id of one that was asked for again, by this run or an earlier one.
+  HString asked_again;
   // What has ended the conversation early.
   mailer::Failure failure;
 };
