@@ -100,20 +100,24 @@ TEST_F(FaultyServers, KeepNoOtherMailAwayAndEachComesOnce) {
 }
 
 TEST_F(FaultyServers, WhereverAConversationBreaksOffEachMailComesOnce) {
-  for (const std::string leave : {"Leave=0", "Leave=1"}) {
+  using Case = std::pair<std::string, int>;
+  for (const auto& [leave, most] :
+       {Case("Leave=0", 0), {"Leave=1", 0}, {"Leave=0", 3}, {"Leave=1", 3}}) {
     FaultyPop3Server server;
+    server.most_unfetched = most;
     const uint32_t account = AddAccountAt(server.GetPort(), leave);
     int32_t error = 1;
     int command = 0;
     while (error != 0 || command < 10) {
-      SCOPED_TRACE(leave + " at command " + std::to_string(++command));
+      const std::string name = HString::Formatted("%s %d/%d", leave, most, ++command).GetText();
+      SCOPED_TRACE(name);
       ASSERT_LT(command, 30);
-      for (const char* name : {"a", "b", "c"})
-        Deliver(server, leave + std::to_string(command) + name);
+      for (const char* letter : {"a", "b", "c"}) Deliver(server, name + letter);
       server.last_command = command;
       error = Receive();
       server.last_command = INT_MAX;
-      EXPECT_EQ(Receive(), 0);
+      // What was fetched leaves a list of unfetched mail before what has broken off comes.
+      for (int run = 0; run <= (most > 0); ++run) EXPECT_EQ(Receive(), 0);
       EXPECT_THAT(Inbox(), testing::UnorderedElementsAreArray(delivered));
       EXPECT_EQ(server.mails.size(), leave == "Leave=0" ? 0u : 3u * command);
     }
@@ -161,22 +165,27 @@ TEST_F(FaultyServers, MailThatStaysStaysUnreadAndComesWholeWhateverTheServerKnow
 
 TEST_F(FaultyServers, OneThatListsOnlyUnfetchedMailGoesOnWhateverItHangsUpAt) {
   FaultyPop3Server server;
-  server.most_unfetched = 3;
   AddAccountAt(server.GetPort(), "Leave=1");
-  for (const char* uid : {"1", "2", "3", "4", "5", "6", "7", "8"}) Deliver(server, uid);
-  server.broken = "2";
+  for (const char* uid : {"1", "2", "3"}) Deliver(server, uid);
+  // Older data has ids of what was not fetched in the way that counts.
+  EXPECT_EQ(Receive(), 0);
+  DeleteAll();
+  delivered.clear();
+  server.most_unfetched = 3;
+  for (const char* uid : {"4", "5", "6", "7", "8"}) Deliver(server, uid);
+  server.broken = "5";
   for (int run = 0; run < 10; ++run) Receive();
-  EXPECT_THAT(Inbox(), UnorderedElementsAre("1", "3", "4", "5", "6", "7", "8"));
+  EXPECT_THAT(Inbox(), UnorderedElementsAre("4", "6", "7", "8"));
   server.broken.clear();
   for (int run = 0; run < 2; ++run) EXPECT_EQ(Receive(), 0);
   EXPECT_THAT(Inbox(), testing::UnorderedElementsAreArray(delivered));
 
-  // If it lists everything one day, that costs next to nothing.
+  // If it lists everything one day, nothing is fetched again and again.
   server.lists_fetched = true;
+  for (int run = 0; run < 2; ++run) EXPECT_EQ(Receive(), 0);
   const int before = server.retrievals;
-  for (int run = 0; run < 5; ++run) EXPECT_EQ(Receive(), 0);
-  EXPECT_LE(server.retrievals, before + 8);
-  EXPECT_EQ(Inbox().size(), 8u);
+  EXPECT_EQ(Receive(), 0);
+  EXPECT_EQ(server.retrievals, before);
 }
 
 TEST_F(FaultyServers, MailsThatAreTooLargeFillNoListOfUnfetchedOnes) {
@@ -206,7 +215,7 @@ TEST_F(FaultyServers, AMailboxThatWasBeingFetchedWholeStopsAtTheNewestAndLosesNo
   // Older data does not tell what is too old.
   Do([&] { GetAccountState(account).RemoveObject("TooOldUIDs"); });
   for (const char* uid : {"1", "2", "6", "7", "8", "9"}) deliver(uid);
-  for (int run = 0; run < 3; ++run) Receive();
+  for (int run = 0; run < 2; ++run) EXPECT_EQ(Receive(), 0);
   EXPECT_THAT(Inbox(), UnorderedElementsAre("5", "6", "7", "8", "9"));
   EXPECT_EQ(NewMails(), 0);
 }
