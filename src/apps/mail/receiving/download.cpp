@@ -18,7 +18,8 @@ constexpr int64_t kStandardBudget = 10 << 20;
 constexpr size_t kMostDeletions = 1000;
 // Some servers refuse to delete a single message, and others refuse all.
 constexpr int32_t kMostRefusedDeletions = 10;
-// The page shows no more. A server that lists only unfetched messages has room for 250.
+// How many that are too large stay in a list of unfetched messages, which has room for 250. The
+// page shows no more of them.
 constexpr int32_t kMostOversizeInList = 100;
 constexpr int64_t kDay = 86400;
 
@@ -66,15 +67,19 @@ class Conversation {
   // in the place of others. Where one is still there that was asked for again, the server lists
   // everything, and nothing is in the way.
   void ListBlocking() {
-    lists_unfetched_ = client_.ListsUnfetched();
-    for (int32_t position = 0; lists_unfetched_ && position < count_; ++position) {
-      lists_unfetched_ = account_.asked_again.IsEmpty() || GetUid(position) != account_.asked_again;
-    }
+    lists_unfetched_ = client_.ListsUnfetched() && !IsListed(account_.asked_again);
     if (!lists_unfetched_) return;
     for (const Download::Message& each : download_.received) blocking_.push_back(each.position);
   }
 
-  // At least one, or a large one would stay.
+  bool IsListed(const HString& uid) const {
+    for (int32_t position = 0; position < count_; ++position) {
+      if (!uid.IsEmpty() && GetUid(position) == uid) return true;
+    }
+    return false;
+  }
+
+  // Fetches them for nothing but that: at least one, and else no more than a run's budget.
   void AskForBlocking() {
     int64_t bytes = 0;
     for (const int32_t position : blocking_) {
@@ -133,7 +138,8 @@ class Conversation {
     return unknown;
   }
 
-  // The position from which on nothing can be too old: it is the first that came already.
+  // The position from which on nothing can be too old. It is that of the oldest that came already:
+  // between those lie only single ones that a run has passed over.
   int32_t FindEndOfOld() const {
     if (!account_.old_mail_limit || client_.ListsUnfetched()) return 0;
     for (int32_t position = 0; position < count_; ++position) {
@@ -178,7 +184,6 @@ class Conversation {
   }
 
   void NoteOversize(int32_t position) {
-    // The user reads of the newest.
     if (lists_unfetched_ && ++oversize_ > kMostOversizeInList) blocking_.push_back(position);
     const HString key = MakeOversizeKey(account_.id, GetUid(position));
     if (!totals_.oversize.insert(key).second || known_oversize_.contains(key)) return;
