@@ -87,6 +87,17 @@ TEST_F(RenamedUser, KeepsHisTasksAndRecordsAndNoLibraryIsWrittenForNothing) {
   });
 }
 
+// One that is passed over keeps the old name for good.
+TEST_F(RenamedUser, OnlyLibrariesThatCannotBeOpenedArePassedOver) {
+  site_.Get("taro", [&] {
+    const auto visit = [](int32_t error) {
+      return VisitAllLibraries([=](HDBDatabase&, HTarget&) { throw HServerException(error); });
+    };
+    EXPECT_THAT(visit(kErrorCannotOpenStore), testing::ElementsAreArray(libraries_));
+    EXPECT_EQ(ErrorOf([&] { visit(kErrorBusy); }), kErrorBusy);
+  });
+}
+
 TEST_F(RenamedUser, IsFoundByWhatIsStoredAboutHim) {
   const uint32_t library = libraries_[1];
   site_.Post("hanako", [&] {
