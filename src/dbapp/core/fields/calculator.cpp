@@ -8,6 +8,7 @@
 #include "dbapp/core/fields/field.h"
 #include "dbapp/core/library.h"
 #include "dbapp/core/text/number_text.h"
+#include "foundation/text/text_keys.h"
 #include "objectdb/model/record.h"
 #include "server/stored.h"
 
@@ -114,7 +115,10 @@ std::optional<double> HDBCalculator::GetOperandValue(HTarget& root, HRecord& rec
     return GetNumericOperandValue(root, record, operand.GetDWord(), field);
   }
   const HValue constant = GetProperty(kConstants[side]);
-  return constant.IsEmpty() ? std::nullopt : std::optional(constant.GetDouble());
+  if (constant.IsEmpty()) return std::nullopt;
+  // Older formulas hold what was typed, in any width.
+  if (constant.GetType() != HValue::kString) return constant.GetDouble();
+  return HValue(NarrowTypedText(constant.View())).GetDouble();
 }
 
 HDBCalculator* GetFieldCalculator(HDBField& field) {
