@@ -255,7 +255,8 @@ HValue AddFolder(const HArgs& arguments) {
   return CabinetAddFolder(name, arguments[1].GetString(), parent_id, CabinetAccessCheck::kSkip);
 }
 
-// Rights stored at any other folder would lie there unread.
+// Those of a folder directly below the root hold for all that lies in it; nobody reads a list that
+// is stored further down.
 HValue SetFolderAccess(const HArgs& arguments) {
   const uint32_t id = ReadPlace(arguments[0]);
   HSharedFolder& folder = CabinetGetFolder(id);
@@ -329,8 +330,8 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
 
     // Shared folders: name, memo and parent, 0 for the root; answers the id
     {"AddFolder", AddFolder},
-    // A folder directly below the root, and who reads it (10) and changes it (100): a form with
-    // "All", "User" and ids. Its subfolders follow it.
+    // A folder directly below the root, or 0 for that, and who reads it (10) and changes it (100):
+    // a form with "All", "User" and ids. Subfolders have the rights of the one that they lie in.
     {"SetFolderAccess", SetFolderAccess},
 
     // folder, file name; it is added by the user that the job acts as, from the standard input.
