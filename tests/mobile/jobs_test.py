@@ -339,6 +339,14 @@ class JobsTest(unittest.TestCase):
         self.assertEqual(self.manage("mail_accounts", f"MailServer={server}", table="taro,tanaka@aoba.example,taro,other\n"), "")
         self.assertEqual(self.run_job(account).split(), ["tanaka@aoba.example", *password])
 
+    def test_a_form_names_the_kinds_that_a_field_takes(self):
+        database = self.manage("database", "Name=現場", "Account=taro").strip()
+        self.manage("fields", f"Database={database}", table="Name,Type,Ext\n名称,String,\n写真,Image,jpg;png\n図面,File,pdf\n資料,File,\n")
+        self.manage("records", f"Database={database}", "Account=taro", table="名称\n第一\n")
+        taro = sites.Phone(self.site).log_in("taro")
+        taro.open(f"db/edit&DID={database}&RID=1")
+        self.assertRegex(taro.submit("Begin").text, "写真　jpg;png .*図面　pdf .*資料 ")
+
     def test_what_waits_for_a_leaver_is_shown_and_can_go_on(self):
         self.run_job('% set Calendar.Protected = 1\n')
         self.assertIn("kind 2", self.manage("form", table=FORM.format("jiro").replace(",2,", ",0,")))
