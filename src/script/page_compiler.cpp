@@ -41,26 +41,28 @@ std::string_view SkipIndent(std::string_view line) {
 }
 
 // Whether a line opens a block (1) or ends one (-1). Every page passes over hundreds of lines so,
-// and most tell by their first letter that they do neither.
+// and the first letter leaves one word that it can be.
 int32_t GetDepthChange(std::string_view line) {
   line = SkipIndent(line);
   if (!line.starts_with('%')) return 0;
   line = SkipIndent(line.substr(1));
+  const auto begins_with = [line](std::string_view word) {
+    return IsSameName(line.substr(0, word.size()), word) && ReadName(line).size() == word.size();
+  };
   switch (line.empty() ? '\0' : line.front() | 0x20) {
     case 'e':
+      return begins_with("end") ? -1 : 0;
     case 'f':
+      return begins_with("for");
     case 'i':
+      return begins_with("if");
     case 's':
+      return begins_with("sub");
     case 't':
-      break;
+      return begins_with("try");
     default:
       return 0;
   }
-  const std::string_view word = ReadName(line);
-  if (word.size() > 3) return 0;
-  constexpr std::string_view kBlocks[] = {"if", "for", "try", "sub"};
-  if (IsSameName(word, "end")) return -1;
-  return std::ranges::any_of(kBlocks, [word](auto block) { return IsSameName(word, block); });
 }
 
 }  // namespace
