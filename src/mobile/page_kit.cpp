@@ -392,6 +392,20 @@ HValue GetDatePart(const HArgs& arguments) {
   return part ? *part : HValue();
 }
 
+// In December people choose a day of January, or the other way round, and leave the year as it is.
+// What is planned may well be for December.
+HValue WarnOfYear(const HArgs& arguments) {
+  constexpr int32_t kFarDays = 300;
+  const HDate day = arguments[0].GetDate(), today = GetCurrentSystem().GetRequestDate();
+  if (!day.IsValid() || day.year != today.year) return HValue();
+  const bool is_plan = !arguments[1].IsEmpty();
+  const bool is_far = schedule::DaysLater(day, kFarDays) < today ||
+                      (!is_plan && schedule::DaysLater(today, kFarDays) < day);
+  if (!is_far) return HValue();
+  return HString::Formatted("日付は%d/%d/%d（%s）です。年を確かめてください。", day.year, day.month,
+                            day.day, schedule::GetWeekDayName(day.GetWeekDay()));
+}
+
 HValue GetTimeText(const HArgs& arguments) {
   const HTime time = arguments[0].GetTime();
   return time.IsValid() ? HString::Formatted("%d:%02d", time.hour, time.minute) : HValue();
@@ -548,6 +562,7 @@ constexpr Named<HCommandBase::Method> kMethods[] = {
     {"FieldOfBadMoment", FindFieldOfBadMoment},
     {"WeekDay", GetWeekDay},
     {"DatePart", GetDatePart},
+    {"YearWarning", WarnOfYear},
     {"TimeText", GetTimeText},
     {"Now", [](const HArgs&) { return HValue::TimeStamp(GetCurrentSystem().GetRequestTime()); }},
     {"Size", DescribeSize},

@@ -75,6 +75,8 @@
 //   CompleteTimes()                makes full hours of the form's times that have no minutes
 //   DatePart(moment, part)         "Date", "Time", "Year", "Month", "Day", "WeekDay" (0 to 6)
 //   TimeText(moment)               "9:05"; like the last, empty for what has none
+//   YearWarning(date, is plan)     the warning for a day whose year was probably left as it is: one
+//                                  of this year, but ten months away. A plan may be so far ahead
 //   Now()                          the time stamp of the request
 //   Size(bytes)                    "12 KB"
 //   PageSize()                     how many bytes the page has so far; feature phones take 20,480
