@@ -68,6 +68,8 @@ int32_t GetDepthChange(std::string_view line) {
 }  // namespace
 
 void PageCompiler::Compile() {
+  constexpr size_t kUsualSteps = 256;
+  page_.code.reserve(kUsualSteps);
   rest_ = page_.text;
   if (rest_.starts_with(kByteOrderMark)) rest_.remove_prefix(kByteOrderMark.size());
   while (!rest_.empty()) CompileLine(TakeLine());

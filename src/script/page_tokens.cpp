@@ -98,8 +98,8 @@ void PageTokens::ReadText() {
   HString text;
   size_t copied = 1;
   for (size_t i = 1;; ++i) {
-    while (i < rest_.size() && rest_[i] != '"' && rest_[i] != '\\') ++i;
-    if (i == rest_.size()) Refuse("end of line");
+    i = std::min(rest_.find('"', i), rest_.find('\\', i));
+    if (i == rest_.npos) Refuse("end of line");
     text += rest_.substr(copied, i - copied);
     if (rest_[i] == '"') {
       token_.value = HValue(std::move(text));
