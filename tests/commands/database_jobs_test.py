@@ -84,7 +84,7 @@ class DatabaseJobsTest(unittest.TestCase):
         damaged = self.manage("database", "Name=壊れた台帳", "Account=taro")
         (self.site.path / f"xn5/data/db/{damaged}.lmbx").write_bytes(b"damaged" * 1000)
         self.assertIn("not calculated: the databases " + damaged, self.manage("recalculate_databases"))
-        self.assertTrue(self.manage("list").endswith(f"\t{damaged}\t壊れた台帳\n  フィールド\t\t今は表示できません"))
+        self.assertRegex(self.manage("list"), rf"\t{damaged}\t壊れた台帳\n  フォルダ\t\d+\tデータベース\n  フィールド\t\t今は表示できません$")
         self.assertIn("割引価格 85000", self.read("taro", database).text)
 
     def test_a_text_that_is_no_number_is_named(self):
