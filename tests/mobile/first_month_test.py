@@ -505,6 +505,16 @@ class UpkeepTest(GuideTest):
         subprocess.run(["systemd-tmpfiles", "--boot", "--remove", settings], check=True)
         self.assertEqual(self.read_motto(), "kept")
 
+    def test_the_web_server_takes_its_settings(self):
+        """Beside those that Debian's package brings."""
+        own, all_settings = self.root / "50-mobigate.conf", self.root / "lighttpd.conf"
+        own.write_text(re.search(r"```lighttpd\n(.*?)```", GUIDE, re.S)[1])
+        packaged = pathlib.Path("/etc/lighttpd/lighttpd.conf").read_text()
+        all_settings.write_text(packaged.replace("/etc/lighttpd/conf-enabled/*.conf", str(own)))
+        self.assertIn(str(own), all_settings.read_text())
+        checked = subprocess.run(["/usr/sbin/lighttpd", "-t", "-f", all_settings], capture_output=True, text=True)
+        self.assertEqual(checked.returncode, 0, checked.stderr)
+
     def test_one_database_comes_back_out_of_a_backup(self):
         def manage(commands):
             return self.run_commands(DEFINITION + "\n" + commands).strip()
