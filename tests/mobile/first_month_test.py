@@ -549,11 +549,10 @@ class UpkeepTest(GuideTest):
         unpack, take = read_commands("Restoring")[1:]
         folder = re.search(rf"^データベース\t{database}\t備品台帳\n  フォルダ\t(\d+)\t", self.run_commands(unpack), re.M)[1]
         before = set(self.root.rglob("restored/**/*"))
-        take, clean_up = take.replace("12", database).split("\n", 1)
-        take += f" Folder={folder}"
+        take = take.strip().replace("12", database) + f" Folder={folder}"
         record = f"db/record&DID={manage(take)}&RID=1"
         self.assertEqual(set(self.root.rglob("restored/**/*")), before)
-        self.run_commands(clean_up)
+        shutil.rmtree(self.root / "restored")
         jiro.open(record)
         self.assertEqual(jiro.follow("photo.jpg").body, b"photo")
         self.assertEqual(sites.Phone(self.site).log_in("misaki").open(record).error, 13722)
