@@ -431,9 +431,10 @@ HValue MoveUp(const HArgs& arguments) {
   return HValue();
 }
 
-// The first number of the text, in whatever width and grouping it was typed.
+// The first number of the text, in whatever width and grouping it was typed. Keys drop the hyphen
+// and blanks, but neither the minus of some keyboards nor what phones put around a copied number.
 HValue GetDialledNumber(const HArgs& arguments) {
-  HString text = MakeSearchKey(arguments[0].GetString());
+  HString text = MakeSearchKey(NarrowTypedText(arguments[0].GetString()));
   text.RemoveChar('(');
   text.RemoveChar(')');
   const int start = text.FindOneOf("+0123456789");

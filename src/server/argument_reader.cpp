@@ -59,9 +59,14 @@ struct FormBytes {
   }
 };
 
-bool HasLostYenSigns(const std::vector<HString*>& texts) {
-  const HString sample = HString(kSampleKanji) + "\\";
-  return std::ranges::any_of(texts, [&sample](const HString* text) { return *text == sample; });
+// What has come back as its twin in the form's sample has done so everywhere.
+void RestoreSigns(const std::vector<HString*>& texts, const HString& sample) {
+  if (sample.Find("\\") >= 0)
+    std::ranges::for_each(texts, [](auto* text) { RestoreYenSigns(*text); });
+  for (const auto& [sign, twin] : kTwins) {
+    if (sample.Find(twin) < 0) continue;
+    for (HString* text : texts) text->Replace(twin, sign);
+  }
 }
 
 }  // namespace
@@ -155,8 +160,9 @@ void HArgumentReader::AddBodyFields(std::vector<Field> fields) {
   const FormBytes bytes(texts);
   const HString charset = charset_.IsEmpty() ? HString(bytes.GuessCharset()) : charset_;
   for (HString* text : texts) DecodeText(*text, charset, bytes.is_ascii);
-  if (HasLostYenSigns(texts))
-    std::ranges::for_each(texts, [](HString* text) { RestoreYenSigns(*text); });
+  const auto sample = std::ranges::find_if(
+      fields, [](const Field& field) { return IsSameName(field.name.View(), kSample); });
+  if (sample != fields.end()) RestoreSigns(texts, HString(sample->text));
   for (const Field& field : fields) {
     if (IsSameName(field.name.View(), kTickedBoxes)) {
       AddTickedBoxes(field.text.View());

@@ -20,11 +20,18 @@ inline constexpr char kTickedBoxes[] = "TickedBoxes";
 // The field that shows how a phone has written the form: a kanji for the charset, and "¥" behind
 // it. Forms in Shift_JIS bring a backslash for that, and so for each "¥" that was typed or only
 // stood in them. A form that shows a real backslash sends the kanji alone, and keeps all as it
-// comes.
+// comes. Behind them stand the signs of kTwins that the form shows, unless it shows the twin too.
 inline constexpr char kSample[] = "_Sample";
 inline constexpr char kSampleKanji[] = "漢";
 // Makes "¥" of each backslash, but for those of a path, which some browsers send for a file.
 void RestoreYenSigns(HString& text);
+
+// The minus and the wave dash of newer keyboards, and those that older phones have and get.
+struct SignAndTwin {
+  const char* sign;
+  const char* twin;
+};
+inline constexpr SignAndTwin kTwins[] = {{"\u2212", "\uFF0D"}, {"\u301C", "\uFF5E"}};
 
 // No form is taken with a longer title, since other people's lists show it too.
 inline constexpr int kMostTitleCharacters = 1000;

@@ -103,7 +103,7 @@ class AddressPagesTest(unittest.TestCase):
         self.assertTrue(phone.open(f"address/file&ID={person}&Item=Image").body.startswith(b"\x89PNG"))
 
         site.run_job(f'% System.ChangeDatabaseMode("Address", "rw")\n'
-                     f'% set Card = Address.Person.Cards[{person}]\n% set Card.Tel = "ＴＥＬ ０３（５５５０）0100 内線12"\n'
+                     f'% set Card = Address.Person.Cards[{person}]\n% set Card.Tel = "ＴＥＬ \u202d０３（５５５０）\u22120100\u202c 内線12"\n'
                      f'% set Card.Company.Fax = "03-9999"\n')
         self.assertIn(b'href="tel:0355500100"', phone.open(f"address/person&ID={person}").body)
         self.assertNotIn("03-9999", phone.follow("朝日商事").text)
