@@ -2,6 +2,7 @@
 
 #include "dbapp/core/errors.h"
 #include "dbapp/core/fields/field.h"
+#include "dbapp/core/text/date_text.h"
 #include "dbapp/values/editing/calculated_editors.h"
 #include "dbapp/values/editing/file_editor.h"
 #include "dbapp/values/editing/number_editors.h"
@@ -59,6 +60,17 @@ class FromMomentArguments : public Rules {
       throw HServerException(type == kTime ? kErrorBadTime : kErrorInvalidDateTime);
     }
     return moment;
+  }
+
+  // What the form has only shown does not come here, so a year that a record has from before stays.
+  void ApplyRequestValue(HDBRecord& record) override {
+    HDBField& field = this->GetField();
+    if (FindArgument("Text%lu", field.GetOID()) && field.GetTypeCode() != kTime) {
+      const HValue moment = GetRequestDateTime();
+      if (!moment.IsEmpty() && moment.GetDate().year < kLeastYear)
+        throw HServerException(kErrorBadDate);
+    }
+    Rules::ApplyRequestValue(record);
   }
 };
 

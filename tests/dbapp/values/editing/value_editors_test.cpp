@@ -80,6 +80,8 @@ TEST_F(ValueEditors, EachTypeRefusesWhatItCannotHold) {
       {"Type=Date&Necessary=1", "#.Year=&#.Month=&#.Day=", 10204},
       {"Type=Date", "#.Year=2024&#.Month=2&#.Day=", 10401},
       {"Type=Date", "#.Year=2023&#.Month=2&#.Day=29", 10401},
+      {"Type=Date", "Text#=24/5/1", 10401},
+      {"Type=DateTime", "Text#=24/5/1 9:30", 10401},
       {"Type=Time&Second=1", "#.Hour=9&#.Minute=30&#.Second=", 10404},
       {"Type=Time&Second=1", "#.Hour=9&#.Minute=30", 10404},
       {"Type=DateTime", "#.Year=2024&#.Month=2&#.Day=1", 10415},
@@ -177,6 +179,7 @@ TEST_F(ValueEditors, WhatTheFormDoesNotShowOfAValueStaysUntilTheRestChanges) {
   } cases[] = {
       {"Type=DateTime", HDateTime(2024, 5, 1, 9, 5, 7), "Text#=2024/5/1 9:05",
        "Text#=2024/5/2 9:05", HDateTime(2024, 5, 2, 9, 5)},
+      {"Type=Date", HDate(24, 5, 1), "Text#=24/5/1", "Text#=2024/5/1", HDate(2024, 5, 1)},
       {"Type=Time", HTime(9, 5, 7), "#.Hour=9&#.Minute=5", "#.Hour=9&#.Minute=6", HTime(9, 6)},
       {"Type=TimeSpan&Unit=hm", 3661, "#_Hour=1&#_Minute=1", "#_Hour=1&#_Minute=2", 3720},
       {"Type=Number&Decimal=2", 1.23456, "#=1.23", "#=1.24", 1.24},
