@@ -61,8 +61,9 @@ struct FormBytes {
 
 // What has come back as its twin in the form's sample has done so everywhere.
 void RestoreSigns(const std::vector<HString*>& texts, const HString& sample) {
-  if (sample.Find("\\") >= 0)
-    std::ranges::for_each(texts, [](auto* text) { RestoreYenSigns(*text); });
+  if (sample.Find("\\") >= 0) {
+    for (HString* text : texts) RestoreYenSigns(*text);
+  }
   for (const auto& [sign, twin] : kTwins) {
     if (sample.Find(twin) < 0) continue;
     for (HString* text : texts) text->Replace(twin, sign);

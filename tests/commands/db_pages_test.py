@@ -223,8 +223,9 @@ class PagesTest(unittest.TestCase):
 
         open_library(taro, "経費", "駐車")
         day = "Text" + name_of(taro.submit("編集する"), "日付")
-        self.assertIn("年から入力", taro.submit("Save", {day: "12/27"}).text)
-        self.assertEqual(dict(taro.submit("Again").forms[0].fields)[day], "12/27")
+        for text in "12/27", "24/12/27":
+            self.assertIn("年から入力", taro.submit("Save", {day: text}).text)
+            self.assertEqual(dict(taro.submit("Again").forms[0].fields)[day], text)
 
     def test_a_record_is_saved_without_its_time(self):
         taro = self.phone("taro")
