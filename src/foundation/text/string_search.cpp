@@ -81,6 +81,12 @@ const char* StrFindBounded(const char* text, int pattern_length, const char* pat
   return found == end ? nullptr : found;
 }
 
+int StrFindBytes(std::string_view text, std::string_view pattern) {
+  if (pattern.empty()) return -1;
+  const void* const found = memmem(text.data(), text.size(), pattern.data(), pattern.size());
+  return found ? static_cast<int>(static_cast<const char*>(found) - text.data()) : -1;
+}
+
 const char* StrFindChar(const char* text, char byte) {
   return text && byte ? std::strchr(text, byte) : nullptr;
 }

@@ -14,6 +14,9 @@ const char* StrFindN(const char* text, const char* pattern, int pattern_length);
 const char* StrFindNNoCase(const char* text, const char* pattern, int pattern_length);
 const char* StrFindBounded(const char* text, int pattern_length, const char* pattern,
                            bool ignore_case);
+// The same for texts that may hold NUL, as a position, or -1. Requests bring both texts: the time
+// grows with their lengths, and not with the product of these.
+int StrFindBytes(std::string_view text, std::string_view pattern);
 // A single byte; NUL is never found.
 const char* StrFindChar(const char* text, char byte);
 const char* StrFindCharNoCase(const char* text, char byte);
