@@ -81,8 +81,8 @@ struct Comparison {
   // For a field that is not ordered; null for any other.
   Condition WithFieldText(const SearchedField& searched, const HString& text) const;
 
-  // A typed number, date, time or span as its parser takes it: when fuzzy, in ASCII and without
-  // blanks, but for the one between a date and its time.
+  // A typed number, date, time or span as its parser takes it: unless exact, in ASCII, and when
+  // fuzzy without blanks, but for the one between a date and its time.
   HString PrepareOperand(const HString& text) const;
   HString PrepareDateTimeOperand(const HString& text) const;
 
