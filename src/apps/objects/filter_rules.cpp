@@ -1,5 +1,6 @@
 #include "apps/objects/filter_rules.h"
 
+#include "foundation/text/string_search.h"
 #include "foundation/values/named_table.h"
 #include "foundation/values/properties.h"
 #include "objectdb/model/property_text.h"
@@ -18,7 +19,7 @@ struct Operation {
 };
 
 bool Contains(std::string_view text, std::string_view pattern) {
-  return pattern.empty() ? text.empty() : text.find(pattern) != text.npos;
+  return pattern.empty() ? text.empty() : StrFindBytes(text, pattern) >= 0;
 }
 
 bool BeginsWith(std::string_view text, std::string_view pattern) {
