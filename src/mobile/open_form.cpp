@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -42,8 +43,9 @@ struct OpenForm {
 
 // A word of blanks is none.
 HString GetPickerWord(const HString& picker) {
-  const HString word = HCGIArgs::GetInstance().GetValue(picker + "Word").GetString();
-  return MakeSearchKey(word.View()).IsEmpty() ? HString() : word;
+  HString word = HCGIArgs::GetInstance().GetValue(picker + "Word").GetString();
+  TrimTypedText(word);
+  return word;
 }
 
 bool IsWordUnlisted(const HString& listed) {
@@ -61,8 +63,14 @@ bool DoPickersOnlySearch() {
   const HCGIArgs& request = HCGIArgs::GetInstance();
   if (IsFromForm(kBrowse))
     return WasEnterPressed() || request.GetValue(kBrowse).GetString() == kEnter;
-  return IsFromForm(kListed) && std::ranges::any_of(request, [](const HProperty& field) {
-           return IsSameName(field.name.View(), kListed) && IsWordUnlisted(field.value.GetString());
+  // One picker may be named thousands of times, and its word be megabytes of blanks.
+  std::set<HString> judged;
+  return IsFromForm(kListed) && std::ranges::any_of(request, [&judged](const HProperty& field) {
+           if (!IsSameName(field.name.View(), kListed)) return false;
+           const HString listed = field.value.GetString();
+           HString picker = listed.SpanExcluding(" ");
+           picker.MakeLower();
+           return judged.insert(picker).second && IsWordUnlisted(listed);
          });
 }
 

@@ -150,6 +150,12 @@ class PageKitTest(unittest.TestCase):
         page = phone.submit("Save", Members=everybody[:5])
         self.assertIn("Staff 19 ほか30人", page.text)
 
+    def test_megabytes_of_blanks_for_a_name_are_read_once(self):
+        """A form that names the picker thousands of times held its process for hours."""
+        listed = (("_Listed", "UID "),) * 9000
+        page = self.phone.send(Request("p=trial", (*listed, ("UIDWord", " " * 7_000_000), ("Save", "Save"), END)))
+        self.assertEqual(page.error, 10206)
+
     def test_a_file_is_sent_with_whatever_button_and_held_when_the_form_is_refused(self):
         self.assertIn("File 案内.txt", self.phone.submit("Save", File=("案内.txt", b"1")).text)
         self.phone.submit("Save", Title="bad", File=("見積.txt", b"12"))
