@@ -400,6 +400,12 @@ class PagesTest(unittest.TestCase):
         for hour in 9, 8:
             taro.page = form  # as a browser's way back shows it
             self.assertIn("予定を変更しました", taro.submit("Save", {"SetTime.Hour": hour, "SetTime.Minute": ""}).text)
+        series = self.enter_series(taro, "山田")
+        form = taro.open(f"schedule/change&EID={series}&Date={day(42)}")
+        for hour in 8, 9:
+            taro.page = form
+            other_day = {"ApplyDate.Day": day(43).rpartition(".")[2], "EndTime.Hour": hour}
+            self.assertIn("予定を変更しました", taro.submit("Save", other_day, Apply="all").text)
 
     def test_a_change_to_all_days_outlives_that_of_their_weekday(self):
         taro, misaki = self.phone("taro"), self.phone("misaki")
