@@ -66,11 +66,7 @@ HMobileSystem::HMobileSystem() {
   version_ = "10.8";
   build_ = "4";
   build_timestamp_ = "20191102031435";
-  HQXModules::SetFilter([](const char* name) {
-    // An installation that is older than the application has no switch for it.
-    const HValue is_offered = SmartLogic::GetSystemSettings()->GetProperty(name);
-    return is_offered.IsEmpty() || is_offered.GetLong() != 0;
-  });
+  HQXModules::SetFilter([](const char* name) { return SmartLogic::GetSetting(name) != 0; });
 }
 
 HMobileSystem& GetMobileSystem() {

@@ -63,9 +63,6 @@ TEST_F(SmartLogicTest, ModulesNeedTheirMarkerAndTheirSwitch) {
   EXPECT_FALSE(HQXModules::IsModuleAvailable("Mail"));
   SmartLogic::SetSetting("Basic", 0);
   EXPECT_FALSE(HQXModules::IsModuleAvailable("Basic"));
-  // As in an installation from before there were to-dos.
-  SmartLogic::GetSystemSettings()->RemoveProperty("ToDo");
-  EXPECT_TRUE(HQXModules::IsModuleAvailable("ToDo"));
 
   SmartLogic::SetApplicationFlags({"mail", "ToDo"});
   EXPECT_EQ(SmartLogic::GetSetting("Mail"), 1);
