@@ -70,6 +70,7 @@ int32_t GetDepthChange(std::string_view line) {
 void PageCompiler::Compile() {
   constexpr size_t kUsualSteps = 256;
   page_.code.reserve(kUsualSteps);
+  page_.names.reserve(kUsualSteps * sizeof "Name");
   rest_ = page_.text;
   if (rest_.starts_with(kByteOrderMark)) rest_.remove_prefix(kByteOrderMark.size());
   while (!rest_.empty()) CompileLine(TakeLine());
