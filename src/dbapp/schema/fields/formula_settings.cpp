@@ -37,7 +37,12 @@ void ApplyCalcSumSettings(const SettingsForm& form, Formula& formula) {
 void ApplyCalcOperandSettings(const SettingsForm& form, HDBCalculator& calculator) {
   form.CopyTo(calculator, {Formula::kOperands[0], Formula::kOperands[1], Formula::kOperator});
   for (size_t side = 0; side < kSides; ++side) {
-    if (!calculator.GetOperand(side).IsEmpty()) continue;
+    if (const HValue operand = calculator.GetOperand(side); !operand.IsEmpty()) {
+      if (FindLibraryField(form.root, operand.GetDWord())) continue;
+      throw PageError(kErrorBadValue,
+                      HString::Formatted("%s: \"%s\" is not the id of a field",
+                                         Formula::kOperands[side], operand.GetString()));
+    }
     const char* key = HDBCalculator::kConstants[side];
     if (form.Get(key).IsEmpty()) throw HQXException(kErrorConstantMissing);
     const auto number = DBValueToDouble(form.Get(key), kMaxDecimals);
