@@ -210,13 +210,15 @@ TEST_F(FaultyServers, AMailboxThatWasBeingFetchedWholeStopsAtTheNewestAndLosesNo
     Deliver(server, uid);
     server.mails[uid] += std::string(200 << 10, 'x') + "\r\n";
   };
+  // A small one has come from far behind the others.
+  Deliver(server, "0");
   deliver("5");
   EXPECT_EQ(Receive(), 0);
   // Older data does not tell what is too old.
   Do([&] { GetAccountState(account).RemoveObject("TooOldUIDs"); });
   for (const char* uid : {"1", "2", "6", "7", "8", "9"}) deliver(uid);
   for (int run = 0; run < 2; ++run) EXPECT_EQ(Receive(), 0);
-  EXPECT_THAT(Inbox(), UnorderedElementsAre("5", "6", "7", "8", "9"));
+  EXPECT_THAT(Inbox(), UnorderedElementsAre("0", "5", "6", "7", "8", "9"));
   EXPECT_EQ(NewMails(), 0);
 }
 

@@ -138,14 +138,16 @@ class Conversation {
     return unknown;
   }
 
-  // The position from which on nothing can be too old. It is that of the oldest that came already:
-  // between those lie only single ones that a run has passed over.
+  // The position from which on nothing can be too old. It is that of the middle one of those that
+  // came: a run that has little left of its budget takes small ones from far behind the others.
   int32_t FindEndOfOld() const {
     if (!account_.old_mail_limit || client_.ListsUnfetched()) return 0;
+    std::vector<int32_t> known;
     for (int32_t position = 0; position < count_; ++position) {
-      if (account_.known_uids.contains(GetUid(position))) return position;
+      if (account_.known_uids.contains(GetUid(position))) known.push_back(position);
     }
-    return account_.is_new ? count_ : 0;
+    if (known.empty()) return account_.is_new ? count_ : 0;
+    return known[known.size() / 2];
   }
 
   bool IsToGo(const Download::Message& message) const {
