@@ -315,13 +315,15 @@ void HBasicString<Kind, Char>::SetAt(int index, Char character) {
 template <int Kind, class Char>
 void HBasicString<Kind, Char>::MakeUpper() {
   if (IsEmpty()) return;
-  for (char* at = GetBuffer(); *at; ++at) *at = StrToUpper(*at);
+  char* const text = GetBuffer();
+  std::transform(text, text + GetLength(), text, StrToUpper);
 }
 
 template <int Kind, class Char>
 void HBasicString<Kind, Char>::MakeLower() {
   if (IsEmpty()) return;
-  for (char* at = GetBuffer(); *at; ++at) *at = StrToLower(*at);
+  char* const text = GetBuffer();
+  std::transform(text, text + GetLength(), text, StrToLower);
 }
 
 template <int Kind, class Char>

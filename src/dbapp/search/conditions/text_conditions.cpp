@@ -32,7 +32,7 @@ bool TextPattern::LiesIn(const HString& text) const {
     MergeYenSigns(*text_or_pattern);
     text_or_pattern->MakeLower();
   }
-  return prepared.Find(pattern) >= 0;
+  return StrFindBytes(prepared, pattern) >= 0;
 }
 
 bool TextPattern::Starts(const HString& text) const {
