@@ -151,7 +151,7 @@ class PageKitTest(unittest.TestCase):
         self.assertIn("Staff 19 ほか30人", page.text)
 
     def test_megabytes_of_blanks_for_a_name_are_read_once(self):
-        """A form that names the picker thousands of times held its process for hours."""
+        """A form that names the picker thousands of times held its process for more than ten minutes."""
         listed = (("_Listed", "UID "),) * 9000
         page = self.phone.send(Request("p=trial", (*listed, ("UIDWord", " " * 7_000_000), ("Save", "Save"), END)))
         self.assertEqual(page.error, 10206)
