@@ -105,7 +105,8 @@ void EndForm() {
   const OpenForm& form = GetPageState<OpenForm>();
   if (form.kind != FormKind::kChange) return;
   const std::string_view page = HAnswer::GetInstance().GetText();
-  WriteHiddenField(kSample, MakeSample(page.substr(form.begin)));
+  // A part that could not be shown may have taken the form's beginning along.
+  WriteHiddenField(kSample, MakeSample(page.substr(std::min(form.begin, page.size()))));
   WriteHiddenField(kEnd, "1");
 }
 
