@@ -365,12 +365,6 @@ bool HQXDataSystem::TryToWriteStore(const char* name) {
   return true;
 }
 
-bool HQXDataSystem::TryToWriteLibrary(uint32_t id) {
-  Library* library = FindLibrary(id);
-  if (library && IsRead(library->store)) return TryToMarkOpenStores(std::array{&library->store});
-  return OpensForWriting(HDatabaseEntry::kWrite) && OpenLibraryDatabase(id, HDatabaseEntry::kWrite);
-}
-
 void HQXDataSystem::SetAllStoresReadMode() { SetAllStoresMode(HDatabaseEntry::kRead); }
 
 void HQXDataSystem::SetAllStoresMode(int32_t mode) {

@@ -44,9 +44,8 @@ class HQXDataSystem : public HGeneralSystem {
   // The same for all libraries.
   void SetLibraryMode(int32_t mode);
   // Marks for writing, for whoever can do without: false instead of the error, and on an error
-  // page. The library is open afterwards, if it can be.
+  // page.
   bool TryToWriteStore(const char* name);
-  bool TryToWriteLibrary(uint32_t id);
   // Closes a store that the page has only read, so that writers need not wait for the page's end.
   // Its objects die, and the next use opens it again. The main store stays open.
   void ReleaseStore(const char* name);

@@ -7,8 +7,6 @@
 // The codes of servers and their refusals stand in apps/mailer/errors.h.
 namespace mail {
 
-// HServerException
-
 // HMailException
 inline constexpr int32_t kErrorEmptyMailbox = 11131;
 inline constexpr int32_t kErrorBeingReceived = 11301;

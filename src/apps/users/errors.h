@@ -8,8 +8,6 @@
 // readings and web addresses.
 namespace users {
 
-// HServerException.
-
 // HQXException.
 inline constexpr int32_t kErrorNotAReading = 14003;
 inline constexpr int32_t kErrorAccountTaken = 14101;

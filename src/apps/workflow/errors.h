@@ -6,8 +6,6 @@
 
 namespace workflow {
 
-// HServerException.
-
 // HWorkFlowException.
 inline constexpr int32_t kErrorNoRoute = 16301;
 inline constexpr int32_t kErrorStepWithoutMember = 16302;

@@ -132,16 +132,6 @@ HDistDatabaseManager::Choice HDistDatabaseManager::TryToOpen(HDatabaseFileInfo& 
   return static_cast<Choice>(member.last_result);
 }
 
-bool HDistDatabaseManager::OpenMemberIfFree(HDatabaseFileInfo& member) {
-  try {
-    OpenMember(member, 0);
-    return true;
-  } catch (const HServerException& exception) {
-    if (exception.GetCode() != kErrorBusy) throw;
-    return false;
-  }
-}
-
 void HDistDatabaseManager::OpenMember(HDatabaseFileInfo& member, int32_t busy_seconds) {
   member.last_attempt = platform::Now().seconds;
   member.last_result = HDatabaseFileInfo::kFailed;

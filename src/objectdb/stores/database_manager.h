@@ -94,8 +94,6 @@ class HDistDatabaseManager final : public HObject, public HMap, public HIterator
   HDatabaseFileInfo* FindMember(int32_t number);
   // Opens a member as its access type tells, and waits up to ten seconds for it.
   void OpenMemberWait(HDatabaseFileInfo& member) { OpenMember(member, kPatience); }
-  // The same for whoever can do without it: false, at once, when another request holds it.
-  bool OpenMemberIfFree(HDatabaseFileInfo& member);
 
   // How many members there are, 10 unless set. Their number can only grow: kErrorInternal.
   int32_t GetDatabaseMax();
